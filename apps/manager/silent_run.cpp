@@ -79,16 +79,17 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZInstallRun& run = manager.installer.GetRun();
     std::set<ZString> removed;
     std::set<ZString> installed;
+    // An update and the installation after it may find the same.
+    std::set<ZString> notes;
     const auto finishRun = [&] {
         const bool inTime = FinishRun(run, deadline);
+        notes.insert(run.GetNotes().begin(), run.GetNotes().end());
         removed.merge(run.GetFiles(&ZPackageResult::removed));
         installed.merge(run.GetFiles(&ZPackageResult::installed));
         return inTime;
     };
     bool inTime = finishRun();
     if (inTime && (run.GetFailures().empty() || run.HasDoneAll()) && !arguments.uninstallMode) {
-        // Before the next command forgets them.
-        Tell(run.GetNotes());
         const ZStringArray unmerged = run.GetFailures();
         manager.installer.InstallNamed(arguments.silentPluginList);
         inTime = finishRun();
@@ -98,7 +99,7 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");
-    Tell(run.GetNotes());
+    Tell({notes.begin(), notes.end()});
     Tell(run.GetFailures());
     // Whoever names a plug-in wants that one, not just the others.
     const bool hasAll = arguments.uninstallMode || std::ranges::all_of(arguments.silentPluginList, [&](auto& name) {

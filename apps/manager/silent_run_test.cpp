@@ -101,6 +101,17 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
 }
 
+TEST_F(SilentRunTest, TellsOnceWhatTheUpdateAndTheInstallationFind)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 0);
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 0);
+    EXPECT_EQ(Load(Path("errors")), "Version 17.02 has no plugin \"Beta\".\n");
+}
+
 TEST_F(SilentRunTest, WhoeverDeletesTheSettingsKeepsThePlugins)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");

@@ -242,7 +242,9 @@ private:
         list.Save();
         m_record.SetName(m_job.name);
         m_record.AddFolder(part.part, part.folder);
-        m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
+        // Sounds that fail to come to one folder may still be in another.
+        if (part.part == ZAddonPart::Devices)
+            m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
         Write(part, chosen, planned);
@@ -318,8 +320,8 @@ private:
             }
             const bool leadsOut = folder.LeadsOut(relative);
             const bool isFree = !leadsOut && (IsGone(path) || (folder.FindInstalled(relative) && !IsOthers(path)));
-            const bool isSame = !leadsOut && !isFree && HasContentOf(item, path);
-            if (isFree || (isSame && list.isRebuilt)) {
+            const bool isSame = !isFree && HasContentOf(item, path);
+            if (isFree || (isSame && !leadsOut && list.isRebuilt)) {
                 planned[relative]
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
                 chosen.AddSubItem(item);
@@ -328,8 +330,9 @@ private:
             // Of one of the addon's that he has changed, the mark stays: he may take that back.
             if (!list.files.contains(relative))
                 list.files.emplace(relative, ZFileMark());
+            // Without the link, an installation would bring the file.
             if (!isSame)
-                m_keptFiles.insert(path);
+                m_keptFiles.insert(leadsOut ? folder.FindLink(relative) : path);
         }
         // When all the rest has come.
         for (const ZXmlItem& item : merged)

@@ -145,6 +145,8 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     EXPECT_EQ(List(devices), "a.dev;d;d/b.dev;user.presets;user.presetsbackup");
     EXPECT_EQ(Load(Path("samples/x/y/1.wav")), "x/y/1.wav");
 
+    // That drive has none of it.
+    MakeLink("/no drive", "drums");
     EXPECT_EQ(Uninstall("Strings.ZProduct"), "");
     EXPECT_EQ(Join(removal.keptFiles), "");
     EXPECT_EQ(List(devices), "user.presets;user.presetsbackup");
@@ -350,6 +352,24 @@ TEST_F(AddonInstallerTest, AfterAFailedUpdateTheWholeAddonCanBeRemoved)
     EXPECT_EQ(Join(removal.keptFiles), tom);
     EXPECT_EQ(List(Path("samples")), "Tom.wav");
     EXPECT_TRUE(FindAddonRecords().empty());
+}
+
+TEST_F(AddonInstallerTest, AFailedInstallationElsewhereChangesNothingHere)
+{
+    for (const int32_t version : {1, 2})
+        EXPECT_EQ(InstallVersion(version), "");
+    target.sampleRoot = Path("full");
+    {
+        platform::testing::FullDisk disk(20'000);
+        ZXmlItem samples;
+        AddFiles(samples, {"1.wav", "large"});
+        samples.FindSubItemWhere("file", "path", "large")
+            ->SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
+        EXPECT_NE(InstallVersion(1, samples), "");
+    }
+    EXPECT_EQ(GetVersion(), 0);
+    target.sampleRoot = Path("samples");
+    EXPECT_EQ(GetVersion(), 2);
 }
 
 TEST_F(AddonInstallerTest, TheLowestVersionCounts)
@@ -634,6 +654,7 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
 {
     const ZString victim = Save("victims/victim", "v");
     const ZString empty = Save("victims/empty", "");
+    Save("victims/same", "link/same");
     for (const char* product : {"../x", "/x"}) {
         ZXmlItem index("product");
         index.SetAttribute("PluginID", product);
@@ -661,13 +682,14 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     const std::string victims = List(Path("victims"));
 
     ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Samples"), {"link/victim", "link/new", "victim", "good"});
+    AddFiles(index.AddSubItem("Samples"), {"link/victim", "link/new", "link/same", "victim", "good"});
     index.GetSubItem("Samples").AddSubItem("dir").SetAttribute("path", "link/made");
     EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
     EXPECT_EQ(Load(Path("samples/good")), "good");
-    EXPECT_EQ(result.keptFiles.size(), 3u);
+    // Without them, the addon could bring its own.
+    EXPECT_EQ(Join(result.keptFiles), Path("samples/link") + ';' + Path("samples/victim"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");
-    EXPECT_EQ(List(Path("samples")), "link;link/empty;link/folder;link/victim;victim");
+    EXPECT_EQ(List(Path("samples")), "link;link/empty;link/folder;link/same;link/victim;victim");
     EXPECT_EQ(List(Path("victims")), victims);
     EXPECT_EQ(Load(victim), "v");
 
@@ -716,6 +738,19 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
     EXPECT_EQ(Load(GetListPath(target.sampleRoot, "A.zproduct")), list);
+
+    // A removal that can't delete anything leaves the addon installed.
+    ZXmlItem closed("product");
+    AddFiles(closed.AddSubItem("Samples"), {"closed/1.wav"});
+    const ZString locked = Pack("C.zproduct", closed);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        const std::string folder = (target.sampleRoot + "/closed").ToUtf8();
+        bool isRefused = Install(locked).empty();
+        platform::testing::SetAccess(folder.c_str(), 0555);
+        isRefused = isRefused && Uninstall("C.zproduct").find("Permission denied") != std::string::npos;
+        platform::testing::SetAccess(folder.c_str(), 0755);
+        return isRefused && ZAddonList(target.sampleRoot, "C.zproduct").GetInstalledVersion() == 1;
+    }));
 }
 
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)

@@ -171,6 +171,13 @@ bool ZAddonFolder::LeadsOut(const ZString& path)
     return folder->second || (IsLink(place) && LeadsOutOf(m_path, place));
 }
 
+ZString ZAddonFolder::FindLink(ZString path)
+{
+    for (ZString folder = path; !folder.IsEmpty() && LeadsOut(folder); folder = GetDirectory(folder))
+        path = folder;
+    return Locate(path);
+}
+
 bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list)
 {
     const auto isSame = [&](const ZFileMark& other) {

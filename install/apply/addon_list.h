@@ -61,6 +61,8 @@ public:
     // link that leads out of the folder.
     const ZFileMark* FindInstalled(const ZString& path);
     bool LeadsOut(const ZString& path);
+    // The link by which the path does so.
+    ZString FindLink(ZString path);
     // Whether another list than that one has the file, too. It then gets the mark, by which it goes on knowing the
     // file.
     bool LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list);

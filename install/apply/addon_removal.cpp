@@ -55,21 +55,23 @@ private:
     void FindFolder(ZAddonPart part)
     {
         std::vector<ZRecordedFolder> folders = m_record.GetFolders(part);
-        const size_t count = folders.size();
+        if (folders.empty())
+            return;
+        const size_t last = folders.size() - 1;
         if (part != ZAddonPart::Devices)
             folders.push_back(m_target.GetFolder(part));
         // The one that is chosen now, or else the last one on record: by an older copy nobody would notice that the
         // drive in use is away.
         const ZRecordedFolder* found = nullptr;
-        for (size_t i = folders.size(); !found && i-- > (count ? count - 1 : 0);)
+        for (size_t i = folders.size(); !found && i-- > last;)
             if (HasList(folders[i]))
                 found = &folders[i];
         if (found && IsOthers(ZAddonList(found->GetPath(), m_job.file).GetPath()))
             m_result.keptFiles.insert(found->GetPath());
         else if (found)
             m_folders.push_back(*found);
-        else if (count && m_record.GetVersion() && !IsLost(folders[count - 1]))
-            m_result.missingFolders.insert(folders[count - 1].GetPath());
+        else if (m_record.GetVersion() && !IsLost(folders[last]))
+            m_result.missingFolders.insert(folders[last].GetPath());
         for (const ZRecordedFolder& folder : folders)
             if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)
                 && (HasList(folder) || !folder.GetProblem().IsEmpty()))
@@ -87,7 +89,7 @@ private:
     {
         ZAddonFolder folder(place.GetPath());
         ZAddonList& list = folder.GetList(m_job.file);
-        list.version = 0;
+        const int32_t formerVersion = std::exchange(list.version, 0);
         Attempt("Save list", [&] { list.Save(); });
         std::set<ZString> subfolders = list.folders;
         double done = 0;
@@ -109,10 +111,17 @@ private:
             }
         }
         // Of a drive that was pulled out meanwhile nobody knows what is left on it.
-        if (const ZString problem = place.GetProblem(); !problem.IsEmpty())
+        const ZString problem = place.GetProblem();
+        if (!problem.IsEmpty())
             m_failures.insert(problem);
-        if (!m_failures.empty())
+        if (!m_failures.empty()) {
+            // The addon lacks nothing then.
+            if (!m_hasRemoved && problem.IsEmpty()) {
+                list.version = formerVersion;
+                Attempt("Save list", [&] { list.Save(); });
+            }
             return;
+        }
         folder.SaveOthers();
         list.Delete();
         // The inner ones first, and upwards as long as nothing else is there.
@@ -131,8 +140,10 @@ private:
         const ZFileMark* mark = folder.FindInstalled(path);
         if (!mark)
             m_result.keptFiles.insert(place);
-        else if (!folder.LeaveToOthers(path, *mark, list))
+        else if (!folder.LeaveToOthers(path, *mark, list)) {
             ZFile::Delete(place);
+            m_hasRemoved = true;
+        }
     }
 
     const ZAddonRemovalJob& m_job;
@@ -141,6 +152,7 @@ private:
     ZAddonRecord m_record;
     std::vector<ZRecordedFolder> m_folders;
     std::set<ZString> m_failures;
+    bool m_hasRemoved = false;
     ZAddonRemovalResult m_result;
 };
 

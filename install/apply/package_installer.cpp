@@ -134,8 +134,8 @@ void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, Z
 
 // Presets may be on a drive that is away, which holds up nothing else: they are left out. A folder that seems empty
 // would get the files on another drive, and its own would stay behind. Gives the preset files that lack new ones.
-std::set<ZString> CheckReach(
-    ZInstallPlan& plan, const ZInstallRecord& record, const ZPackageJob& job, ZPackageResult& result)
+std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackageJob& job,
+    const ZInstallTarget& target, ZPackageResult& result)
 {
     std::set<ZString> lacking, problems;
     std::erase_if(plan, [&](const ZInstallStep& step) {
@@ -143,7 +143,9 @@ std::set<ZString> CheckReach(
         if (problem.IsEmpty() || step.kind != Kind::WriteFile)
             return !problem.IsEmpty();
         if (!IsOnlyMerged(step)) {
-            problems.insert(problem);
+            problems.insert(step.root == target.vstFolder
+                    ? problem + " Or choose another folder for VST plugins in Settings."
+                    : problem);
         } else if (job.repairs || !step.hasVersion) {
             lacking.insert(step.path);
             result.failures.push_back(DescribeUnmerged(step.path, problem));
@@ -197,7 +199,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     ZUsersFiles usersFiles;
     const bool isInstalledForGood = IsInstalledForGood(package);
     if (!isInstalledForGood) {
-        ignored = CheckReach(plan, record, job, result);
+        ignored = CheckReach(plan, record, job, target, result);
         result.notes = LeaveToOthers(plan, package);
         usersFiles.MakeRoom(plan, record, package);
         // Planned before the record lists the new files, and saved before the first of them, so that whatever happens
@@ -246,8 +248,13 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     Append(result.notes, usersFiles.Describe());
     if (formerFolders.empty())
         return;
-    Remove(record, std::move(formerFolders), job, dialogs, progress, result);
-    record.Save();
+    try {
+        Remove(record, std::move(formerFolders), job, dialogs, progress, result);
+        record.Save();
+    } catch (const ZException& exception) {
+        // The package is installed all the same.
+        result.failures.push_back("A copy in a former folder could not be removed: " + exception.GetMessage());
+    }
 }
 
 }

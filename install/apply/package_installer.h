@@ -69,7 +69,8 @@ struct ZPackageResult {
     ZStringArray notes;
     // The file names of the job's plug-ins that the package has no file for.
     ZStringArray lacking;
-    // The presets that a silent run could not merge, or that are on a drive that is away. The next run tries it again.
+    // What the installed package still lacks: presets that a silent run could not merge, or that are on a drive that is
+    // away, and the removal of copies in former folders. The next installation tries it again.
     ZStringArray failures;
     // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
     ZStringArray installed;

@@ -1047,7 +1047,9 @@ TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     ZFile::Rename(Path("vst"), Path("away"));
     for (int i = 0; i < 2; ++i) {
         EXPECT_NE(Uninstall().find(Path("vst").ToUtf8()), std::string::npos);
-        EXPECT_NE(Install().find(Path("vst").ToUtf8()), std::string::npos);
+        EXPECT_NE(
+            Install().find(Path("vst").ToUtf8() + "\" can't be reached. Mount its drive and try again. Or choose "),
+            std::string::npos);
     }
     ZFile::Rename(Path("away"), Path("vst"));
     EXPECT_EQ(Uninstall(), "");
@@ -1163,6 +1165,26 @@ TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)
     m_job.removesAll = true;
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst3") + Read("vst") + Read("new vst") + Read("new vst3") + Read("third vst3"), "mine=m");
+}
+
+TEST_F(PackageInstallerTest, ACopyThatStaysInAFormerFolderFailsNoInstallation)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(script, "A.so", "a");
+    Pack(script);
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+    const auto install
+        = [&](size_t failures) { return Install().empty() && m_failures.size() == failures && !m_installed.empty(); };
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return install(0); }));
+    m_target.vstFolder = Path("new");
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0555);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return install(1); }));
+    EXPECT_EQ(Read("vst") + Read("new"), "A.so=aA.so=a");
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0755);
+    m_job.repairs = true;
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return install(0); }));
+    EXPECT_EQ(Read("vst") + Read("new"), "A.so=a");
 }
 
 TEST_F(PackageInstallerTest, AFileMayBecomeAFolderAndBack)

@@ -152,12 +152,16 @@ void ZAddons::KeepFolders()
 
 void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder)
 {
-    std::optional<ZRecordedFolder> former;
+    ZString former;
+    std::function<ZRecordedFolder()> findFormer;
     // Of settings that can't be read the folder is unknown, and can be chosen anew.
-    Attempt("Get folder", [&] { former = FindSharedFolder(get()); });
+    Attempt("Get folder", [&] {
+        former = get();
+        findFormer = RememberSharedFolder(former);
+    });
     set(folder);
-    if (former && former->GetPath() != get())
-        m_formerFolder = former;
+    if (former != get())
+        m_findFormerFolder = findFormer;
     m_lookedUpRevision = -1;
     BeginChanges();
 }
@@ -165,17 +169,21 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
 ZWorker::Job ZAddons::LookUpJob()
 {
     struct Result {
+        std::optional<ZRecordedFolder> former;
         std::map<ZString, int32_t> versions;
         // The names of addons that the user has had in the former folder.
         ZStringArray missing;
         bool isAway = false;
     };
     const auto result = std::make_shared<Result>();
-    const std::optional<ZRecordedFolder> former = std::exchange(m_formerFolder, {});
+    const auto findFormer = std::exchange(m_findFormerFolder, {});
     m_lookedUpRevision = m_model.GetRevision();
     return {
-        [result, former] {
+        [result, findFormer] {
             const ZAddonTarget target = GetTarget();
+            std::optional<ZRecordedFolder>& former = result->former;
+            if (findFormer)
+                former = findFormer();
             RecordChosenFolders(target);
             result->isAway = former && !former->GetProblem().IsEmpty();
             for (const ZAddonRecord& record : FindAddonRecords()) {
@@ -186,7 +194,7 @@ ZWorker::Job ZAddons::LookUpJob()
                     result->missing.push_back(record.GetName());
             }
         },
-        [this, result, former](const ZString& error) {
+        [this, result](const ZString& error) {
             for (ZAddon& addon : m_model.addons)
                 if (error.IsEmpty() && !addon.IsQueued())
                     addon.SetInstalledVersion(result->versions[addon.GetFirstFile()]);
@@ -198,7 +206,8 @@ ZWorker::Job ZAddons::LookUpJob()
                     "The sounds of {0} are still in \"{1}\"{2}, and instruments now look for them in another folder. "
                     "Move them there, together with the folder \"InstalledAddons\", and start ZHarborkeep again. Or "
                     "install these addons again.",
-                    Join(result->missing, u", "), former->GetPath(), result->isAway ? ", whose drive is away" : "")));
+                    Join(result->missing, u", "), result->former->GetPath(),
+                    result->isAway ? ", whose drive is away" : "")));
         },
     };
 }
@@ -372,8 +381,8 @@ void ZAddons::TellOfKeptSounds(const ZString& addon)
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             ZFormat(
-                "{0} has left these files as they are, since they were there before or have been changed. Its own "
-                "files of that name are missing, so some of its sounds may differ. If you want them, remove these and "
+                "{0} has left these files and links as they are, since they were there before or have been changed. "
+                "Its own files are missing there, so some of its sounds may differ. If you want them, remove these and "
                 "install {1} again.",
                 addon, addon),
             files));
@@ -600,12 +609,13 @@ void ZAddons::TellOfRemovals()
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure
-                    + " These folders can't be reached, or files of the addons may be on another drive that was "
-                      "mounted there:",
+                    + " These folders can't be reached, or don't have the list of what was installed there. Another "
+                      "drive may be mounted there:",
                 removed.missingFolders)
             + EscapeXmlText(
-                "\n\nIs that drive lost for good?\n\n\"Yes\" removes what is there and forgets the rest, which is also "
-                "right when you have deleted it yourself. With \"No\", mount the drive there and try again.")))
+                "\n\nIs that drive lost for good?\n\n\"Yes\" forgets these folders and removes the rest, which is also "
+                "right when you have deleted the sounds yourself. With \"No\", mount the drive there and try again. If "
+                "the sounds are there all the same, install the addons again and then remove them.")))
         return;
     for (Removal removal : removed.untouched) {
         removal.job.lostFolders = removed.missingFolders;

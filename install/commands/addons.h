@@ -129,7 +129,7 @@ private:
     // The user wants all addons, also those that turn out to be missing.
     bool m_installsAll = false;
     // The folder in place of which the user has just chosen another.
-    std::optional<ZRecordedFolder> m_formerFolder;
+    std::function<ZRecordedFolder()> m_findFormerFolder;
     // For the thread that waits for the drives: it may outlast this object.
     const std::shared_ptr<ZAddons*> m_self = std::make_shared<ZAddons*>(this);
 };

@@ -395,8 +395,10 @@ private:
 
 // Asks for the packages that the plug-ins lack: what belongs to them is there in the target version, in the chosen
 // formats and folders. What is installed anew gets the plug-ins' own files in any case, and with a repair everything.
-void ZInstaller::RequestPackages(const Rows& rows, bool anew, ZInstallerPackage::Repair repair)
+void ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair)
 {
+    // One that has left the catalogue stays as it is. By its name, a package may bring another, such as its successor.
+    std::erase_if(rows, [](const ZPluginRow* row) { return row->IsRetired(); });
     // What removed plug-ins have left rests until there are others.
     if (rows.empty())
         return;
@@ -547,7 +549,11 @@ bool ZInstaller::CheckForUpdates()
     const ZVersionChoice newest = choice.HasBeta() && !m_mode.cloud ? choice : ZVersionChoice::Latest();
     WriteToLog("\nCheck for updates");
     WriteToLog(ZFormat("Check for updates, beta: {0}", int(newest.HasBeta())));
-    bool hasPlugins = m_model.IsAnyRowInstalled();
+    const auto hasPluginsToUpdate = [this] {
+        return std::ranges::any_of(
+            m_model.rows, [](const ZPluginRow& row) { return row.IsInstalled() && !row.IsRetired(); });
+    };
+    bool hasPlugins = hasPluginsToUpdate();
     bool hasUpdate = false;
     for (const ZInstallerPackage& package : m_model.packages) {
         WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
@@ -562,7 +568,7 @@ bool ZInstaller::CheckForUpdates()
     // Without an update nobody waits for a slow drive.
     hasUpdate = hasUpdate && FinishLook();
     // Somebody may have deleted them. The next installation then begins with the newest version.
-    hasPlugins = m_model.IsAnyRowInstalled();
+    hasPlugins = hasPluginsToUpdate();
     if (hasUpdate && hasPlugins && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");

@@ -59,7 +59,7 @@ private:
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     bool ConfirmRemoval(const Rows& rows);
     void CheckRequiredPacks(const ZString& plugin);
-    void RequestPackages(const Rows& rows, bool anew, ZInstallerPackage::Repair repair = {});
+    void RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
 
     void RequestRemoval(const Rows& rows, bool removesAll);
     void TellOfUnrecorded(const Rows& rows);

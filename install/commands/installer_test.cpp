@@ -639,6 +639,22 @@ TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)
     EXPECT_EQ(Read("vst"), "");
 }
 
+TEST_F(InstallerTest, APluginThatLeftTheCatalogueBringsNoSuccessor)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    server->definition.ClearSubItems();
+    server->AddPlugins({"Alpha2", "Beta"}, "17.02");
+    EXPECT_EQ(Session(*this).Install({"Beta"}), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.02");
+
+    Session session(*this);
+    session.installer.UninstallNamed({"Beta"});
+    EXPECT_EQ(session.Finish(), "");
+    server->AddPlugins({"Alpha2", "Beta"}, "17.03");
+    EXPECT_FALSE(Session(*this).installer.CheckForUpdates());
+}
+
 TEST_F(InstallerTest, ARemovalNeedsNoListOfVersions)
 {
     server->AddData("Kernel", "17.01");

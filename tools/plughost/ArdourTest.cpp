@@ -2,6 +2,7 @@
 #include "testing/Messages.h"
 #include "tools/plughost/EditorWindow.h"
 
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <pluginterfaces/vst/ivstaudioprocessor.h>
 #include <pluginterfaces/vst/ivsteditcontroller.h>
@@ -65,10 +66,10 @@ public:
         component->release();
     }
 
-    void playABlock()
+    void processABlock (bool isPlaying)
     {
         Vst::ProcessContext context {};
-        context.state = Vst::ProcessContext::kPlaying;
+        context.state = isPlaying ? Vst::ProcessContext::kPlaying : 0;
         Vst::ProcessData data;
         data.processContext = &context;
         FUnknownPtr<Vst::IAudioProcessor> (component)->process (data);
@@ -138,10 +139,15 @@ TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
     EXPECT_TRUE (runMessagesUntil ([&] { return (kelvor.restartFlags & Vst::kLatencyChanged) != 0; }));
 }
 
-TEST_F (Ardour, LooksAgainWhereAutomationHasOverruledItsBypassLight)
+TEST_F (Ardour, LooksAgainWhereItsBypassLightHasMissedAChange)
 {
     if (! repeatAsArdour())
         return;
+
+    // Ardour's loop.
+    auto* const glib = dlopen ("libglib-2.0.so.0", RTLD_NOW | RTLD_GLOBAL);
+    ASSERT_NE (glib, nullptr) << dlerror();
+    auto* const iterate = (int (*) (void*, int)) dlsym (glib, "g_main_context_iteration");
 
     HostedPlugin other { juce::File (Kelvor::bundle) };
     const EditorWindow window (other);
@@ -151,15 +157,28 @@ TEST_F (Ardour, LooksAgainWhereAutomationHasOverruledItsBypassLight)
     for (int32 i = 0; (bypass.flags & Vst::ParameterInfo::kIsBypass) == 0; ++i)
         ASSERT_EQ (kelvor.controller->getParameterInfo (i, bypass), kResultOk);
 
-    // While it plays, the controller leaves the value to the blocks. These bring none, as if automation had won.
-    kelvor.playABlock();
-    kelvor.controller->setParamNormalized (bypass.id, 1.0);
-
-    EXPECT_TRUE (runMessagesUntil ([&]
+    const auto getEdits = [&] (bool isPlaying)
     {
-        kelvor.playABlock();
-        return kelvor.edits.size() == 2;
-    }));
+        kelvor.edits.clear();
+        EXPECT_TRUE (runMessagesUntil ([&]
+        {
+            kelvor.processABlock (isPlaying);
+            iterate (nullptr, false);
+            return kelvor.edits.size() == 2;
+        }));
+        return kelvor.edits;
+    };
 
-    EXPECT_EQ (kelvor.edits, (std::vector<Vst::ParamValue> { 1.0, 0.0 }));
+    // While it plays, the controller leaves the value to the blocks. These bring none, as if automation had won.
+    kelvor.processABlock (true);
+    kelvor.controller->setParamNormalized (bypass.id, 1.0);
+    EXPECT_EQ (getEdits (true), (std::vector<Vst::ParamValue> { 1.0, 0.0 }));
+
+    // A jump to a place where it is bypassed: the value comes after Ardour has looked.
+    MemoryStream bypassed;
+    other.setParameter ("Bypass", "On");
+    findVst3Component (other.getInstance())->getState (&bypassed);
+    kelvor.processABlock (false);
+    kelvor.component->setState (&bypassed);
+    EXPECT_EQ (getEdits (false), (std::vector<Vst::ParamValue> { 0.0, 1.0 }));
 }
