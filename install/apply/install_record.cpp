@@ -434,13 +434,18 @@ void ZInstallRecord::AddCleanup(ZInstallPlan& installation, const std::set<ZStri
             isBelowFile |= files.contains(path);
         return isBelowFile || folders.contains(step.path);
     };
+    // An installation was killed, and its plug-ins have never been installed. What is missing may have a draft.
+    const ZPluginFilter installed(m_script, m_installed.plugins.GetFileNames());
+    const auto isLeftOver = [&](const ZInstallStep& step) {
+        return m_files.at(step.path).version.IsEmpty() && !installed.Wants(step)
+            && (HasWritten(step.path) || (IsGone(step.path) && FindProblem(step).IsEmpty()));
+    };
     // A file may have moved to another package.
     const auto isObsolete = [&](const ZInstallStep& step) {
-        return !written.contains(step.path)
-            && (bundles.contains(step.bundle) || dropped.contains(step.path) || isInTheWay(step))
-            && HasWritten(step.path) && std::ranges::none_of(GetOthers(), [&](const ZInstallRecord& other) {
-                   return other.m_files.contains(step.path);
-               });
+        const bool isReplaced = bundles.contains(step.bundle) || dropped.contains(step.path) || isInTheWay(step);
+        return !written.contains(step.path) && ((isReplaced && HasWritten(step.path)) || isLeftOver(step))
+            && std::ranges::none_of(
+                GetOthers(), [&](const ZInstallRecord& other) { return other.m_files.contains(step.path); });
     };
     ZInstallPlan plan;
     const auto addCleanup = [&](bool comesFirst) {

@@ -65,7 +65,8 @@ public:
     using Wants = std::function<bool(const ZInstallStep& file)>;
     ZInstallPlan PlanRemoval(const Wants& wants) const;
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
-    // files, and the files that the script drops. It must be planned before Begin.
+    // files, and the files that the script drops; also of what a killed installation has left of other plug-ins. It
+    // must be planned before Begin.
     void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
     // Before the first file is written. A file that will be replaced is on record as it is and as it will be.
     void Begin(

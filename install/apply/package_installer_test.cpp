@@ -381,6 +381,28 @@ TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
     EXPECT_EQ(Read("vst"), "");
 }
 
+TEST_F(PackageInstallerTest, AKilledInstallationLeavesNothingBesideOtherPlugins)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha", "Beta", "Gamma"}) {
+        AddFile(script, (std::string(name) + ".so").c_str(), name);
+        AddFile(AddFolder(script, (std::string(name) + ".vst3").c_str()), "a", name);
+    }
+    AddFile(script, "Beta.presets", "p");
+    Pack(script);
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Install(), "");
+    m_job.plugins = {"Beta"};
+    platform::testing::RunAndKill([&] { InstallAndDieAt("vst/Beta.presets"); });
+    ZFile::Delete(Path("vst/Beta.presets"));
+    EXPECT_GT(ZFile::GetEntries(Path("vst")).size(), 2u);
+    m_job.plugins = {"Gamma"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(
+        Read("vst"), "Alpha.so=Alpha;Alpha.vst3/;Alpha.vst3/a=Alpha;Gamma.so=Gamma;Gamma.vst3/;Gamma.vst3/a=Gamma");
+}
+
 TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
 {
     const auto pack = [&](const char* other, const char* content) {
