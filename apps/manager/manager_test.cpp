@@ -449,6 +449,14 @@ TEST_F(ManagerTest, AnInstalledAddonCanBeInstalledAgain)
     EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetActivity() == ZAddon::Activity::Downloading; }));
     manager->addons.Switch(manager->model.addons[0]);
     EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetStatusText() == "Installed version 2"; }));
+    // Nor has he when the drive is away.
+    ZFile::Rename(Path("samples"), Path("away"));
+    MakeLink("drive", "samples");
+    manager->addons.InstallAgain(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("Mount its drive"); }));
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetStatusText() == "Installed version 2"; }));
+    ZFile::Delete(Path("samples"));
+    ZFile::Rename(Path("away"), Path("samples"));
     manager->addons.InstallAgain(manager->model.addons[0]);
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(Read("samples"), "1.wav=Flute 1;2.wav=Flute 2");

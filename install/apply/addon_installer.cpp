@@ -247,10 +247,19 @@ private:
             m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
+        // The addon's own files that have become folders.
+        for (const auto& [path, mark] : planned)
+            if (const ZString file = FindFileInPlaceOf(folder, GetDirectory(path)); !file.IsEmpty())
+                ZFile::Delete(folder.Locate(file));
         Write(part, chosen, planned);
         for (const auto& [path, mark] : planned) {
             list.files.erase(path);
             list.files.emplace(path, mark);
+            // These are folders now.
+            for (ZString above = GetDirectory(path); !above.IsEmpty(); above = GetDirectory(above)) {
+                list.files.erase(above);
+                m_keptFiles.erase(folder.Locate(above));
+            }
         }
         list.version = m_job.version;
         list.Save();
@@ -302,13 +311,22 @@ private:
         return HasContent(path, m_package, item);
     }
 
+    // A file that stands where the addon has that folder now, or one around it.
+    static ZString FindFileInPlaceOf(const ZAddonFolder& folder, ZString path)
+    {
+        while (!path.IsEmpty() && IsGone(folder.Locate(path)))
+            path = GetDirectory(path);
+        return path.IsEmpty() || ZFile::IsFolder(folder.Locate(path)) ? ZString() : path;
+    }
+
     // Gives the index without what the user has there, and the marks that the files will get.
     ZXmlItem ChooseItems(const Part& part, ZAddonFolder& folder, ZAddonList& list, ZAddonMarks& planned)
     {
         ZXmlItem chosen;
         ZXmlItem merged;
         for (const ZXmlItem& item : part.index->SubItems("dir"))
-            if (!folder.LeadsOut(GetRelativePath(item)))
+            if (const ZString path = GetRelativePath(item);
+                !folder.LeadsOut(path) && FindFileInPlaceOf(folder, path).IsEmpty())
                 chosen.AddSubItem(item);
         for (const ZXmlItem& item : part.index->SubItems("file")) {
             const ZString relative = GetRelativePath(item);
@@ -319,7 +337,9 @@ private:
                 continue;
             }
             const bool leadsOut = folder.LeadsOut(relative);
-            const bool isFree = !leadsOut && (IsGone(path) || (folder.FindInstalled(relative) && !IsOthers(path)));
+            const ZString inTheWay = IsGone(path) ? FindFileInPlaceOf(folder, GetDirectory(relative)) : relative;
+            const bool isFree = !leadsOut
+                && (inTheWay.IsEmpty() || (folder.FindInstalled(inTheWay) && !IsOthers(folder.Locate(inTheWay))));
             const bool isSame = !isFree && HasContentOf(item, path);
             if (isFree || (isSame && !leadsOut && list.isRebuilt)) {
                 planned[relative]
@@ -332,7 +352,7 @@ private:
                 list.files.emplace(relative, ZFileMark());
             // Without the link, an installation would bring the file.
             if (!isSame)
-                m_keptFiles.insert(leadsOut ? folder.FindLink(relative) : path);
+                m_keptFiles.insert(leadsOut ? folder.FindLink(relative) : folder.Locate(inTheWay));
         }
         // When all the rest has come.
         for (const ZXmlItem& item : merged)

@@ -75,6 +75,7 @@ protected:
             .firstFile = "1.zproduct",
             .version = version,
             .neededVersion = version - 1,
+            .keptFiles = version > 1 ? result.keptFiles : std::set<ZString>(),
         });
     }
     int32_t GetVersion() const { return FindInstalledVersion(ZAddonRecord("1.zproduct"), target); }
@@ -271,6 +272,30 @@ TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
         EXPECT_EQ(Uninstall(GetFileName(path)), "");
         EXPECT_EQ(List(Path(folder)), "Kick.wav;same.wav");
         EXPECT_EQ(Join(removal.keptFiles), kick + u';' + Path(folder + "/same.wav"));
+    }
+}
+
+TEST_F(AddonInstallerTest, AFileMayBecomeAFolder)
+{
+    ZXmlItem first, second;
+    AddFiles(first, {"kit", "licence"});
+    second.AddSubItem("dir").SetAttribute("path", "kit");
+    AddFiles(second, {"kit/a/1.wav", "kit/a/2.wav"});
+    for (const bool isUsers : {false, true}) {
+        const ZString kept = isUsers ? Path("samples/kit") : ZString();
+        EXPECT_EQ(InstallVersion(1, first), "");
+        if (isUsers)
+            Save("samples/kit", "mine");
+        EXPECT_EQ(InstallVersion(2, second), "");
+        // Again, from the first file on.
+        EXPECT_EQ(InstallVersion(1, first), "");
+        EXPECT_EQ(InstallVersion(2, second), "");
+        EXPECT_EQ(Join(result.keptFiles), kept);
+        EXPECT_EQ(List(Path("samples")), isUsers ? "kit;licence" : "kit;kit/a;kit/a/1.wav;kit/a/2.wav;licence");
+        EXPECT_EQ(GetVersion(), 2);
+        EXPECT_EQ(Uninstall("1.zproduct"), "");
+        EXPECT_EQ(List(Path("samples")), isUsers ? "kit" : "");
+        EXPECT_EQ(Join(removal.keptFiles), kept);
     }
 }
 

@@ -319,6 +319,11 @@ void ZAddons::TellOfMissing()
 // Trying again would give the same, until the user has done something about it.
 void ZAddons::GiveUp(ZAddon& addon, const ZString& error)
 {
+    // It may have been installed before.
+    if (addon.IsQueued()) {
+        m_lookedUpRevision = -1;
+        m_services.worker.WakeAt(Clock::now());
+    }
     addon.GiveUp();
     m_services.progress.Report(error, 0);
 }
