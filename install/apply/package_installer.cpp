@@ -52,12 +52,13 @@ void Append(ZStringArray& list, const ZStringArray& more)
     list.insert(list.end(), more.begin(), more.end());
 }
 
-// The bundles and single programs that the plan deals with and that are there.
+// The bundles and single programs with a file that the plan deals with and that is there.
 std::set<ZString> FindPrograms(const ZInstallPlan& plan)
 {
     std::set<ZString> programs;
     for (const ZInstallStep& step : plan)
-        if ((!step.bundle.IsEmpty() || HasExtension(step.path, u"so")) && !IsGone(step.GetPlace()))
+        if ((step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile)
+            && (!step.bundle.IsEmpty() || HasExtension(step.path, u"so")) && !IsGone(step.path))
             programs.insert(step.GetPlace());
     return programs;
 }
@@ -100,7 +101,7 @@ void NameOthersPlugins(const ZXmlItem& script, const ZPluginFiles& plugins, ZStr
             notes.push_back(note);
 }
 
-// Whatever can't be removed stays on record, which is saved only then.
+// Whatever can't be removed stays on record.
 void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs,
     DownloadProgress& progress, ZPackageResult& result)
 {
@@ -125,11 +126,15 @@ void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, Z
         if (step.kind == Kind::DeleteFile
             && (isDone || (IsGone(step.GetPlace()) && !ZBundleDraft::HasRemains(step.bundle))))
             record.Forget(step.path);
-    if (!failures.empty()) {
-        record.Save();
+    record.Save();
+    if (!failures.empty())
         throw ZException(Join(failures, u"\n"));
+    for (const ZString& program : programs) {
+        if (IsGone(program))
+            result.removed.push_back(program);
+        else
+            result.notes.push_back(ZFormat("\"{0}\" holds other files, too, and stays.", program));
     }
-    std::ranges::copy_if(programs, std::back_inserter(result.removed), IsGone);
 }
 
 // Presets may be on a drive that is away, which holds up nothing else: they are left out. A folder that seems empty
@@ -250,7 +255,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         return;
     try {
         Remove(record, std::move(formerFolders), job, dialogs, progress, result);
-        record.Save();
     } catch (const ZException& exception) {
         // The package is installed all the same.
         result.failures.push_back("A copy in a former folder could not be removed: " + exception.GetMessage());

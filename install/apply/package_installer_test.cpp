@@ -597,6 +597,7 @@ TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
     Save("vst/A.vst3/Resources/skin", "mine");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst/A.vst3"), "mine=m;Resources/;Resources/skin=mine");
+    EXPECT_EQ(Join(m_notes, u"\n"), "\"" + Path("vst/A.vst3") + "\" holds other files, too, and stays.");
 }
 
 // A linked bundle is changed in place, and so is any when the disk has no room for a second folder.

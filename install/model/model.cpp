@@ -362,7 +362,7 @@ void ZInstallModel::SelectBundle(int32_t id)
 void ZInstallModel::SelectNone()
 {
     for (ZPluginRow& row : rows)
-        if (IsSelectable(row) || row.IsRetired())
+        if (IsSelectable(row) && !row.IsRetired())
             row.SetSelected(false);
 }
 

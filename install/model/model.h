@@ -110,7 +110,7 @@ public:
     };
     const std::vector<Bundle>& GetBundles() const { return m_bundles; }
 
-    // These three change only selectable rows. SelectAll and SelectBundle also skip rows that aren't shown.
+    // These three change only selectable tiles. SelectAll and SelectBundle also skip rows that aren't shown.
     void SelectAll();
     void SelectBundle(int32_t id);
     void SelectNone();

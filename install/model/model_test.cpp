@@ -392,6 +392,8 @@ TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
     model.SwitchCategory("Reverb", false);
     EXPECT_EQ(model.GetCategoryFilters(),
         (std::vector<ZInstallModel::Filter>{{"Reverb", false}, {"Dynamics", true}, {"Analysis", true}}));
+    // Nobody could install it again.
+    model.SelectNone();
     EXPECT_TRUE(model.FindRow("Retired")->IsSelected());
     EXPECT_EQ(model.GetSelectedCount(), 0);
 }
