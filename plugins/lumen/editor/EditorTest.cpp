@@ -145,6 +145,13 @@ struct Editor : testing::Test
         return inHome (name);
     }
 
+    /** Files of the same name lie in different folders. */
+    static juce::File writeMix (const juce::String& folder, double frequency, int seconds = 1)
+    {
+        inHome (folder).createDirectory();
+        return writeSine (folder + "/mix.wav", frequency, seconds);
+    }
+
     juce::String getSourceText (int plot)   { return legend().rows[plot]->sourceButton.getButtonText(); }
 
     Instance processor;
@@ -894,16 +901,11 @@ TEST_F (Editor, KeepsTheCurveThatAProgramShows)
 TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
 {
     set (processor, getPlotParameter (1, plotVisible), "On");
-    const auto write = [] (const char* folder, double frequency)
-    {
-        inHome (folder).createDirectory();
-        return writeSine (folder + juce::String ("/mix.wav"), frequency, 1);
-    };
 
     // The first one is still being analysed when the second one comes.
-    editor->loadPlotFile (0, write ("v1", 500.0));
-    load (1, write ("v2", 2000.0));
-    load (0, write ("v1", 1000.0));
+    editor->loadPlotFile (0, writeMix ("v1", 500.0));
+    load (1, writeMix ("v2", 2000.0));
+    load (0, writeMix ("v1", 1000.0));
     EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
     EXPECT_NEAR (getPeak (1, 2000.0f).level, -20.0 - windowLossDb, 0.5);
@@ -915,21 +917,15 @@ TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
         processor.getPresetState().setStringParameter (getPathKey (plot), {});
     }
 
-    load (1, write ("v3", 500.0));
+    load (1, writeMix ("v3", 500.0));
     EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
 }
 
 TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
 {
-    const auto write = [] (const char* folder, double frequency)
-    {
-        inHome (folder).createDirectory();
-        return writeSine (folder + juce::String ("/mix.wav"), frequency, 1);
-    };
-
     set (processor, getPlotParameter (1, plotVisible), "On");
-    load (0, write ("v1", 500.0));
+    load (0, writeMix ("v1", 500.0));
     editor->savePlotFile (0, inHome ("saved.lumen"));
     load (1, inHome ("saved.lumen"));
     ASSERT_TRUE (processor.getPresetState().saveAsUserPreset ("With references"));
@@ -937,7 +933,7 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
 
     Instance other;
     editor = std::make_unique<LumenEditor> (other, false);
-    load (0, write ("v2", 2000.0));
+    load (0, writeMix ("v2", 2000.0));
 
     const auto expectFiles = [&] (const juce::String& names)
     {
@@ -986,13 +982,7 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
 
 TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
 {
-    const auto write = [] (const char* folder, double frequency, int seconds)
-    {
-        inHome (folder).createDirectory();
-        return writeSine (folder + juce::String ("/mix.wav"), frequency, seconds);
-    };
-
-    const auto projectsFile = write ("v1", 500.0, 1), otherFile = write ("v2", 2000.0, 60);
+    const auto projectsFile = writeMix ("v1", 500.0, 1), otherFile = writeMix ("v2", 2000.0, 60);
     const auto third = writeSine ("third.wav", 2000.0, 60);
 
     for (const bool hasCurve : { false, true })
@@ -1025,20 +1015,14 @@ TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
 
 TEST_F (EditorWithClipboard, APastedStateBringsItsFiles)
 {
-    const auto write = [] (const char* folder, double frequency)
-    {
-        inHome (folder).createDirectory();
-        return writeSine (folder + juce::String ("/mix.wav"), frequency, 1);
-    };
-
     set (processor, getPlotParameter (1, plotVisible), "On");
-    load (0, write ("v1", 500.0));
-    load (1, write ("v2", 1000.0));
+    load (0, writeMix ("v1", 500.0));
+    load (1, writeMix ("v2", 1000.0));
     editor->copyStateToClipboard();
 
     Instance other;
     editor = std::make_unique<LumenEditor> (other, false);
-    load (0, write ("v3", 2000.0));
+    load (0, writeMix ("v3", 2000.0));
     editor->pasteStateFromClipboard();
     tick();
     EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix (2), mix (3)");
