@@ -134,8 +134,7 @@ private:
     void RemoveFile(ZAddonFolder& folder, const ZString& path, const ZAddonList& list)
     {
         const ZString place = folder.Locate(path);
-        const bool leadsOut = folder.LeadsOut(path);
-        if (!leadsOut && IsGone(place))
+        if (!folder.LeadsOut(path) && IsGone(place))
             return;
         const ZFileMark* mark = folder.FindInstalled(path);
         if (!mark)

@@ -208,13 +208,13 @@ TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
     session.installer.UninstallNamed({"Alpha"});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01;Foreign.so=Alpha 17.01");
-    EXPECT_TRUE(session.model.GetBinaryPackage()->IsInstalled());
+    EXPECT_TRUE(session.model.FindPackage(session.model.FindBinaries())->IsInstalled());
 
     session.installer.UninstallNamed({});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Foreign.so=Alpha 17.01");
     EXPECT_EQ(Read("vst3"), "");
-    EXPECT_FALSE(session.model.GetBinaryPackage()->IsInstalled());
+    EXPECT_FALSE(session.model.FindPackage(session.model.FindBinaries())->IsInstalled());
     EXPECT_EQ(session.model.options.installedVersion, "17");
 
     EXPECT_EQ(session.Install({"Beta"}), "");
@@ -605,7 +605,7 @@ TEST_F(InstallerTest, OfflineADamagedPackageEndsTheRun)
     EXPECT_EQ(session.Finish(), "Package BINEffects_binx64_17.01.pkgm is not present in offline installation data.");
     EXPECT_TRUE(ZFile::Exists(Path(package) + ".md5"));
     EXPECT_TRUE(http->TakeRequests().empty());
-    EXPECT_FALSE(session.model.GetBinaryPackage()->IsRequested());
+    EXPECT_FALSE(session.model.FindPackage(session.model.FindBinaries())->IsRequested());
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
 }
 

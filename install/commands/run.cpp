@@ -362,9 +362,7 @@ void ZInstallRun::End()
         AddFailure(UpdateAdvice);
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     OnEnded.ExecuteImmediately({this, int64_t(kind)});
-    if (m_services.progress.IsClosing())
-        return;
-    if (m_cancelled)
+    if (m_services.progress.IsClosing() || m_cancelled)
         return;
     ZStringArray results;
     if (kind == Kind::InstallChange) {

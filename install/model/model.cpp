@@ -444,22 +444,11 @@ void ZInstallModel::BuildPackages()
     }
 }
 
-template <class Matches>
-static ZInstallerPackage* FindPackageIf(std::deque<ZInstallerPackage>& packages, Matches&& matches)
-{
-    auto package = std::find_if(packages.begin(), packages.end(), matches);
-    return package == packages.end() ? nullptr : &*package;
-}
-
 ZInstallerPackage* ZInstallModel::FindPackage(const ZString& name)
 {
-    return FindPackageIf(packages, [&](auto& package) { return EqualNoCaseFolded(package.GetName(), name); });
-}
-
-ZInstallerPackage* ZInstallModel::GetBinaryPackage()
-{
-    return FindPackageIf(
-        packages, [](auto& package) { return package.IsBinaryPackage() && package.IsArchitectureEnabled(); });
+    const auto package = std::ranges::find_if(
+        packages, [&](const ZInstallerPackage& p) { return EqualNoCaseFolded(p.GetName(), name); });
+    return package == packages.end() ? nullptr : &*package;
 }
 
 // --- Addons ---

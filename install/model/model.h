@@ -56,10 +56,9 @@ public:
     // The server has that version for macOS, too.
     bool hasMacSetup = false;
 
-    // These three give null when there is no such row or package.
+    // Both give null when there is no such row or package.
     ZPluginRow* FindRow(const ZString& name);
     ZInstallerPackage* FindPackage(const ZString& name);
-    ZInstallerPackage* GetBinaryPackage();
 
     // --- What is installed ---
 
