@@ -393,6 +393,32 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
 }
 
+TEST_F(ManagerTest, AnAddonComesOnlyToFoldersThatAnswerAndDiffer)
+{
+    server->AddAddon("Flute", 1);
+    server->Save();
+    auto manager = Start("a");
+    ZAddon& addon = manager->model.addons[0];
+    // As if the drive didn't answer.
+    dialogs.onWait = [](const ZDialogs::Wait& wait) { wait.cancel(); };
+    manager->addons.Switch(addon);
+    EXPECT_FALSE(addon.IsQueued());
+    EXPECT_TRUE(dialogs.said.empty());
+    dialogs.onWait = {};
+
+    ZFile::CreatePath(Path("samples"));
+    MakeLink("samples", "drums");
+    SetThrumwellFactoryPath(Path("drums"));
+    manager->addons.Switch(addon);
+    EXPECT_FALSE(addon.IsQueued());
+    EXPECT_TRUE(dialogs.HasSaid("are different"));
+
+    SetThrumwellFactoryPath(Path("kits"));
+    manager->addons.Switch(addon);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(addon.IsInstalled());
+}
+
 TEST_F(ManagerTest, AnUpdateGoesToNoOtherDriveInThePlace)
 {
     server->AddAddon("Flute", 1);

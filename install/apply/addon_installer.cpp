@@ -29,28 +29,20 @@ bool IsAddonFile(const ZString& path)
     return IsDrumPack(path) || HasExtension(path, u"zproduct");
 }
 
-bool CheckSamplePaths(ZDialogs& dialogs)
+ZString FindSamplePathProblem()
 {
-    ZString drums, samples;
-    try {
-        drums = GetThrumwellFactoryPath();
-        samples = GetSampleRoot();
-    } catch (const ZException& exception) {
-        dialogs.Error(EscapeXmlText(exception.GetMessage()));
-        return false;
-    }
+    const ZString drums = GetThrumwellFactoryPath();
+    const ZString samples = GetSampleRoot();
     if (drums.IsEmpty())
-        dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of "
-                      "our plugins still require its resources.");
-    else if (samples.IsEmpty())
-        dialogs.Error("Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some "
-                      "of our plugins still require its resources.");
-    else if (drums == samples || ZFile::IsSame(drums, samples))
-        dialogs.Error("Please make sure the <cgreen>ZTonewright sample path</cgreen> and <cgreen>Thrumwell factory "
-                      "path</cgreen> are different. Keeping them identical could make things very messy and chaotic.");
-    else
-        return true;
-    return false;
+        return "Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of our "
+               "plugins still require its resources.";
+    if (samples.IsEmpty())
+        return "Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some of our "
+               "plugins still require its resources.";
+    if (drums == samples || ZFile::IsSame(drums, samples))
+        return "Please make sure the <cgreen>ZTonewright sample path</cgreen> and <cgreen>Thrumwell factory "
+               "path</cgreen> are different. Keeping them identical could make things very messy and chaotic.";
+    return {};
 }
 
 static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)

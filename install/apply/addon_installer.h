@@ -37,5 +37,6 @@ struct ZAddonResult {
 // Any thread, without locks held. Throws when something could not be done.
 ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress);
 
-// Addons can only come when the folders for samples and for drums are known and differ; otherwise the user is told so.
-bool CheckSamplePaths(ZDialogs& dialogs);
+// Addons can only come when the folders for samples and for drums are known and differ. Otherwise gives what to tell
+// the user, as markup. Looks at their drives, and throws when the settings can't be read.
+ZString FindSamplePathProblem();

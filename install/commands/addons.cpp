@@ -56,7 +56,7 @@ void ZAddons::RequestOrTell(ZAddon& addon)
         m_services.dialogs.InformWithClose(
             ZFormat("To download and install this addon, you need to install at least version {0} of Corvinta plugins.",
                 EscapeXmlText(addon.GetMinVersionText())));
-    else if (CheckSamplePaths(m_services.dialogs))
+    else if (m_services.CheckSamplePaths())
         Request(addon);
     Changed();
 }
@@ -93,7 +93,7 @@ void ZAddons::RequestAll()
 void ZAddons::InstallAgain(ZAddon& addon)
 {
     const auto isReady = [&] { return addon.IsInstalled() && addon.GetActivity() == Activity::None; };
-    if (CheckSamplePaths(m_services.dialogs) && isReady()
+    if (m_services.CheckSamplePaths() && isReady()
         && m_services.dialogs.AskYesNo(
             "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?")
         && isReady())

@@ -7,7 +7,6 @@
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
-#include "install/apply/addon_installer.h"
 #include "install/apply/install_record.h"
 #include "install/apply/name_finder.h"
 #include "install/apply/old_installations.h"
@@ -336,7 +335,7 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
                 ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install it now?",
                     plugin, EscapeXmlText(addon.GetName()))))
             continue;
-        if (!CheckSamplePaths(m_dialogs))
+        if (!m_services.CheckSamplePaths())
             return;
         addon.SetQueued(true);
     }

@@ -1,5 +1,7 @@
 #include "install/commands/services.h"
+#include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
+#include "install/apply/addon_installer.h"
 #include "net/http.h"
 
 bool ZInstallServices::RunBehindWait(const ZString& caption, ZWorker::Job job) const
@@ -35,4 +37,32 @@ void ZInstallServices::RunBehindWait(const ZString& caption, const std::function
         throw ZCancelled();
     if (!isWanted || !problem.IsEmpty())
         throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem);
+}
+
+bool ZInstallServices::CheckSamplePaths() const
+{
+    struct Look {
+        ZString problem;
+        bool isDone = false;
+    };
+    const auto look = std::make_shared<Look>();
+    worker.RunBeside({
+        [look] { look->problem = FindSamplePathProblem(); },
+        [look](const ZString& error) {
+            look->problem += EscapeXmlText(error);
+            look->isDone = true;
+        },
+    });
+    bool isCancelled = false;
+    const auto isOver = [&] {
+        isCancelled |= isEndRequested && isEndRequested();
+        return isCancelled || look->isDone;
+    };
+    dialogs.WaitUntilOver(
+        {"Looking at the folders for samples and drums...", progress, isOver, [&] { isCancelled = true; }});
+    if (isCancelled)
+        return false;
+    if (!look->problem.IsEmpty())
+        dialogs.Error(look->problem);
+    return look->problem.IsEmpty();
 }

@@ -32,4 +32,8 @@ struct ZInstallServices {
     // The same for work whose result nobody has to take at once. Throws a ZException when it has failed, and ZCancelled
     // when the user has cancelled it. A silent run that is asked to end has failed.
     void RunBehindWait(const ZString& caption, const std::function<void()>& work) const;
+
+    // Main thread: whether addons can come to the folders for samples and drums. Their drives may not answer, so the
+    // look at them holds up nothing else, and the user can cancel it. He is told what is wrong.
+    bool CheckSamplePaths() const;
 };

@@ -85,7 +85,7 @@ void ZAddonTab::AddFilterRow()
 
 void ZAddonTab::ChooseFiles()
 {
-    if (!CheckSamplePaths(m_manager.services.dialogs))
+    if (!m_manager.services.CheckSamplePaths())
         return;
     ZFileDialog dialog(
         this, "Install addons", ZFileDialog::Mode::Open, "Install addon(s)", {"", "zproduct;thrumwellpack"});
