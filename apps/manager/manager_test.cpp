@@ -58,6 +58,15 @@ protected:
                     [](auto& addon) { return addon.NeedsDownload(); });
         });
     }
+    // For updates that can't come now.
+    static bool GiveUpAddons(ZManager& manager)
+    {
+        return WaitFor([&] {
+            return !manager.IsBusy() && !manager.worker.IsWorking()
+                && std::ranges::all_of(
+                    manager.model.addons, [](const ZAddon& addon) { return addon.GetNextTry() > Clock::now(); });
+        });
+    }
     // What it says after another folder has been chosen for samples.
     ZString ChangeFolder(ZManager& manager, const ZString& name)
     {
@@ -352,7 +361,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_EQ(Read("samples"), "");
 }
 
-TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
+TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
 {
     for (const char* name : {"Flute", "Oboe"})
         server->AddAddon(name, 1);
@@ -367,15 +376,12 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
     for (const char* name : {"Flute", "Oboe"})
         server->AddAddon(name, 2);
     server->Save();
+    TakeRequests(".zproduct");
     auto manager = Start("a");
-    const auto isDone = [&] {
-        return !manager->IsBusy() && std::ranges::all_of(manager->model.addons, [](const ZAddon& addon) {
-            return addon.GetActivity() == ZAddon::Activity::None && addon.GetNextTry() > Clock::now();
-        });
-    };
-    EXPECT_TRUE(WaitFor([&] { return isDone() && !dialogs.said.empty(); }));
-    EXPECT_EQ(dialogs.said.size(), 1u) << Join(dialogs.said, u"\n").ToUtf8();
-    EXPECT_TRUE(dialogs.HasSaid("tries to update Flute, Oboe again at its next start"));
+    EXPECT_TRUE(GiveUpAddons(*manager));
+    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe waits for the folder"), 0);
+    EXPECT_EQ(TakeRequests(".zproduct"), "");
+    EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 
     EXPECT_GE(ChangeFolder(*manager, "new").Find(u"whose drive is away, and instruments"), 0);
     ChangeFolder(*manager, "samples");
@@ -391,6 +397,47 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
         EXPECT_EQ(manager->model.addons[0].IsInstalled(), !isLost);
     }
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+}
+
+TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
+{
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1);
+    server->Save();
+    {
+        auto manager = Start("a");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+    }
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 2);
+    server->Save();
+    TakeRequests(".zproduct");
+    const auto getList
+        = [&](const char* name) { return Path(ZFormat("samples/InstalledAddons/{0}_1.zproduct.xml", name)); };
+    for (const char* name : {"Flute", "Oboe"})
+        if (!platform::testing::GiveAway(getList(name).ToUtf8().c_str()))
+            GTEST_SKIP() << "Only root can make files of other users.";
+    auto manager = Start("a");
+    EXPECT_TRUE(GiveUpAddons(*manager));
+    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe waits for the user who has installed it"), 0);
+    EXPECT_EQ(TakeRequests(".zproduct"), "");
+    EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
+
+    for (const char* name : {"Flute", "Oboe"}) {
+        ZFile::Copy(getList(name), Path(name));
+        ZFile::Delete(getList(name));
+        ZFile::Rename(Path(name), getList(name));
+        const ZString path = ZFormat("Addons/{0}_2.zproduct", name);
+        for (const char* ending : {"", ".md5"})
+            ZFile::Delete(server->GetPath(path + ending));
+        server->PublishFile(path, [](ZStream& file) { file.WriteText("damaged"); });
+    }
+    manager = Start("a");
+    EXPECT_TRUE(GiveUpAddons(*manager));
+    EXPECT_EQ(manager->model.addons[0].GetStatusText(), "Installed version 1");
+    EXPECT_EQ(dialogs.said.size(), 1u) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_TRUE(dialogs.HasSaid("tries to update Flute, Oboe again at its next start"));
 }
 
 TEST_F(ManagerTest, AnAddonComesOnlyToFoldersThatAnswerAndDiffer)

@@ -10,6 +10,7 @@
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "install/apply/addon_list.h"
+#include "install/apply/file_status.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -252,6 +253,25 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
     return {};
 }
 
+// Why an update can't come now, though nothing is wrong. Nobody has asked for it, so that is no news.
+static ZString FindReasonToWait(const ZAddonRecord& record, int32_t version)
+{
+    const ZAddonTarget target = GetTarget();
+    for (const ZAddonPart part : {ZAddonPart::Samples, ZAddonPart::Drums}) {
+        if (!record.Has(part))
+            continue;
+        const ZRecordedFolder folder = target.GetFolder(part);
+        if (!folder.GetProblem().IsEmpty())
+            return ZFormat("The update of {0} waits for the folder \"{1}\", which can't be reached.", record.GetName(),
+                folder.GetPath());
+        const ZAddonList list(folder.GetPath(), record.GetFile());
+        if (IsOthers(list.GetPath()) && list.GetInstalledVersion() < version)
+            return ZFormat("The update of {0} waits for the user who has installed it in \"{1}\".", record.GetName(),
+                folder.GetPath());
+    }
+    return {};
+}
+
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
     const ZDownload download = addon.GetNextDownload(m_model.options.GetAddonFolder());
@@ -260,23 +280,31 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
         throw ZException("Unknown addon type " + download.path);
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
+    const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
+    const auto reasonToWait = std::make_shared<ZString>();
     return {
-        [download, services = m_services] {
+        [=, isUpdate = addon.IsInstalled(), firstFile = addon.GetFirstFile(), services = m_services] {
+            if (isUpdate)
+                Attempt("Look at the folders of an addon",
+                    [&] { *reasonToWait = FindReasonToWait(ZAddonRecord(firstFile), file.version); });
+            if (!reasonToWait->IsEmpty())
+                return;
             if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
                 throw ZException("Addon is not present in offline installation data.");
             DownloadFile(services.server, download, services.progress);
         },
-        [this, file = File{download.localPath, &addon, addon.GetNextVersion(), true}](
-            const ZString& error) { OnDownloaded(file, error); },
+        [=, this](const ZString& error) { OnDownloaded(file, error, *reasonToWait); },
     };
 }
 
-void ZAddons::OnDownloaded(const File& file, const ZString& error)
+void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString& reasonToWait)
 {
     ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
     if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
+    else if (!reasonToWait.IsEmpty())
+        GiveUpDownload(addon, reasonToWait);
     else if (error.IsEmpty())
         m_files.push_front(file);
     else if (m_services.mode.offline && !m_services.progress.IsAbortRequested())
@@ -301,7 +329,12 @@ void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
         m_missingOffline.push_back(addon.GetName());
         m_offlineProblem = describe(Join(m_missingOffline, u", "));
     }
-    GiveUp(addon, describe(addon.GetName()));
+    GiveUpDownload(addon, describe(addon.GetName()));
+}
+
+void ZAddons::GiveUpDownload(ZAddon& addon, const ZString& error)
+{
+    GiveUp(addon, error);
     m_services.worker.Wake();
     TellOfKeptSounds(addon.GetName());
     TellOfMissing();

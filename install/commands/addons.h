@@ -69,10 +69,11 @@ private:
     void OnMissingOffline(ZAddon& addon, const ZString& error);
     void TellOfMissing();
     void GiveUp(ZAddon& addon, const ZString& error);
+    void GiveUpDownload(ZAddon& addon, const ZString& error);
     void Changed();
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZAddon& addon);
-    void OnDownloaded(const File& file, const ZString& error);
+    void OnDownloaded(const File& file, const ZString& error, const ZString& reasonToWait);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
     void OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error);

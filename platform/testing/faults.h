@@ -111,6 +111,12 @@ inline bool MakeForeignLink(const char* target, const char* path)
     return symlink(target, path) == 0 && lchown(path, 12345, 12345) == 0;
 }
 
+// Gives the file to another user. Only root can do that.
+inline bool GiveAway(const char* path)
+{
+    return chown(path, 12345, 12345) == 0;
+}
+
 // Another user who exchanges the folder for a link to the target, and back, as long as this object lives. He needs the
 // right to write where the folder lies. Only root can start him.
 class LinkAttack {
