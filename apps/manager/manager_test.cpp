@@ -440,6 +440,62 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
     EXPECT_TRUE(dialogs.HasSaid("tries to update Flute, Oboe again at its next start"));
 }
 
+TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
+{
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1);
+    server->Save();
+    const ZString file = server->GetPath("Addons/Oboe_1.zproduct");
+    const struct {
+        const char* name;
+        std::function<void(ZAddons&, ZAddon&)> ask;
+        const char* left;
+    } cases[] = {
+        {"a file, then its removal",
+            [&](ZAddons& addons, ZAddon&) {
+                addons.InstallFiles({file});
+                addons.Uninstall({"Flute", "Oboe"});
+            },
+            ""},
+        {"a removal, then a file",
+            [&](ZAddons& addons, ZAddon&) {
+                addons.Uninstall({"Flute", "Oboe"});
+                addons.InstallFiles({file});
+            },
+            "Oboe.wav=Oboe 1"},
+        {"a download, then its removal",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.InstallAgain(oboe);
+                addons.Uninstall({"Flute", "Oboe"});
+            },
+            ""},
+        {"a removal, then a download",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.Uninstall({"Flute", "Oboe"});
+                addons.InstallAgain(oboe);
+            },
+            "Oboe.wav=Oboe 1"},
+        {"a removal that ends before the answer",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.Uninstall({"Flute", "Oboe"});
+                dialogs.onQuestion = [&] { EXPECT_TRUE(WaitFor([&] { return !addons.IsBusy(); })); };
+                addons.InstallAgain(oboe);
+            },
+            "Oboe.wav=Oboe 1"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        auto manager = Start("a");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+        c.ask(manager->addons, manager->model.addons[1]);
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_EQ(Read("samples"), c.left);
+        EXPECT_EQ(manager->model.addons[1].IsInstalled(), *c.left != 0);
+    }
+}
+
 TEST_F(ManagerTest, AnAddonComesOnlyToFoldersThatAnswerAndDiffer)
 {
     server->AddAddon("Flute", 1);

@@ -62,13 +62,20 @@ void ZAddons::RequestOrTell(ZAddon& addon)
     Changed();
 }
 
+void ZAddons::Dequeue(ZAddon& addon)
+{
+    if (!addon.IsQueued())
+        return;
+    addon.SetQueued(false);
+    // It may be installed.
+    LookAgain();
+}
+
 void ZAddons::Switch(ZAddon& addon)
 {
     if (!addon.IsQueued())
         return RequestOrTell(addon);
-    addon.SetQueued(false);
-    // It may be installed.
-    m_lookedUpRevision = -1;
+    Dequeue(addon);
     if (addon.GetActivity() == Activity::Downloading)
         m_services.progress.SetAbortRequested(true);
     Changed();
@@ -93,11 +100,12 @@ void ZAddons::RequestAll()
 
 void ZAddons::InstallAgain(ZAddon& addon)
 {
-    const auto isReady = [&] { return addon.IsInstalled() && addon.GetActivity() == Activity::None; };
-    if (m_services.CheckSamplePaths() && isReady()
+    // Until the user has answered, it may be removed.
+    const auto isFree = [&] { return addon.GetActivity() == Activity::None; };
+    if (addon.IsInstalled() && isFree() && m_services.CheckSamplePaths()
         && m_services.dialogs.AskYesNo(
             "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?")
-        && isReady())
+        && isFree())
         RequestOrTell(addon);
 }
 
@@ -163,8 +171,14 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
     set(folder);
     if (former != get())
         m_findFormerFolder = findFormer;
-    m_lookedUpRevision = -1;
+    LookAgain();
     BeginChanges();
+}
+
+void ZAddons::LookAgain()
+{
+    m_lookedUpRevision = -1;
+    m_services.worker.WakeAt(Clock::now());
 }
 
 ZWorker::Job ZAddons::LookUpJob()
@@ -218,7 +232,7 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
     m_toldReasons.clear();
     for (const ZString& path : paths)
         if (IsAddonFile(path))
-            m_files.push_back(Identify(path));
+            (m_removals.empty() ? m_files : m_laterFiles).push_back(Identify(path));
     BeginChanges();
 }
 
@@ -352,11 +366,7 @@ void ZAddons::TellOfMissing()
 // Trying again would give the same, until the user has done something about it.
 void ZAddons::GiveUp(ZAddon& addon, const ZString& error)
 {
-    // It may have been installed before.
-    if (addon.IsQueued()) {
-        m_lookedUpRevision = -1;
-        m_services.worker.WakeAt(Clock::now());
-    }
+    Dequeue(addon);
     addon.GiveUp();
     m_services.progress.Report(error, 0);
 }
@@ -560,9 +570,15 @@ void ZAddons::Uninstall(const ZStringArray& names)
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removed = {};
-    for (const ZAddonRecord& record : FindAddonRecords())
-        if (Contains(names, record.GetName()))
-            m_removals.push_back({record.GetName(), {record.GetFile()}});
+    for (const ZAddonRecord& record : FindAddonRecords()) {
+        if (!Contains(names, record.GetName()))
+            continue;
+        m_removals.push_back({record.GetName(), {record.GetFile()}});
+        // Now, since the user may ask for it again before it is removed.
+        for (ZAddon& addon : m_model.addons)
+            if (addon.GetFirstFile() == record.GetFile())
+                Dequeue(addon);
+    }
     BeginRemovals();
 }
 
@@ -596,6 +612,8 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
 {
     const Removal removal = m_removals.front();
     m_removals.pop_front();
+    if (m_removals.empty())
+        m_files.swap(m_laterFiles);
     m_removed.keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
     m_removed.missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
     const bool isUntouched = !result.missingFolders.empty();
@@ -605,10 +623,8 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
         // One that has failed may have deleted a part: the addon can be installed again, and removed as long as it has
         // a record.
         for (ZAddon& addon : m_model.addons)
-            if (addon.GetFirstFile() == removal.job.file) {
-                addon.SetQueued(false);
+            if (addon.GetFirstFile() == removal.job.file)
                 addon.SetInstalledVersion(0);
-            }
         m_model.settings.Save();
     }
     if (!error.IsEmpty())

@@ -65,6 +65,7 @@ private:
     bool Request(ZAddon& addon);
     void RequestAll();
     void RequestOrTell(ZAddon& addon);
+    void Dequeue(ZAddon& addon);
     void BeginChanges();
     void OnMissingOffline(ZAddon& addon, const ZString& error);
     void TellOfMissing();
@@ -86,6 +87,7 @@ private:
     void OnUninstalled(const ZString& error, const ZAddonRemovalResult& result);
     void TellOfRemovals();
     bool IsLookedUp() const { return m_lookedUpRevision == m_model.GetRevision(); }
+    void LookAgain();
     ZWorker::Job LookUpJob();
 
     ZInstallModel& m_model;
@@ -100,6 +102,8 @@ private:
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
+    // Chosen while addons were waiting to be removed, and installed after that: what the user asks for last holds.
+    std::deque<File> m_laterFiles;
     // Why addons could not be installed, each without its name. The user is told a reason once, until he asks for
     // something again: a drive that is away holds up all of them.
     std::set<ZString> m_toldReasons;
