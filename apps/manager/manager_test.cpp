@@ -194,6 +194,38 @@ TEST_F(ManagerTest, WhatIsDeselectedIsRemovedOnlyAfterAQuestionThatNamesIt)
     EXPECT_FALSE(ZFile::Exists(GetSystemPath(ZFolder::UserData) + "/Shared"));
 }
 
+TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
+{
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
+    server->AddData("Common", "17.01");
+    server->Save();
+    auto manager = Start("a");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
+    const std::string installed = Read("a/vst");
+    manager->model.FindRow("Beta")->SetSelected(false);
+    manager->model.FindRow("Gamma")->SetSelected(true);
+    // As if the drive didn't answer any more at one of the looks.
+    int32_t answered = 0;
+    bool isOver = false;
+    for (; !isOver; ++answered) {
+        int32_t looks = 0;
+        dialogs.onWait = [&](const ZDialogs::Wait& wait) {
+            if (looks++ == answered)
+                wait.cancel();
+        };
+        const bool hasStarted = manager->installer.InstallChange();
+        isOver = looks <= answered;
+        EXPECT_EQ(hasStarted, isOver);
+        EXPECT_EQ(manager->IsBusy(), isOver);
+        EXPECT_EQ(Read("a/vst"), installed);
+        EXPECT_EQ(manager->model.GetSelectedCount(), 2);
+    }
+    EXPECT_GT(answered, 2);
+    EXPECT_TRUE(FinishRun(*manager));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01");
+}
+
 TEST_F(ManagerTest, WhoeverClosesTheWindowDuringARunFindsWhatIsThere)
 {
     server->AddPlugins({"Alpha", "Beta"}, "17.01");

@@ -210,9 +210,12 @@ bool ZInstallRecord::ListsFiles(const ZString& path)
 {
     if (IsGone(path))
         return false;
-    ZInstallRecord record(path);
-    return !Attempt("Read record", [&] { record.Load(); }) || !record.m_installed.version.IsEmpty()
-        || std::ranges::any_of(record.m_files, [](const auto& item) { return !item.second.stays; });
+    ZXmlItem list;
+    bool listsFiles = !Attempt("Read record", [&] { list = LoadCheckedFromFile(path).GetSubItem(ListName); })
+        || list.HasAttribute("version");
+    for (const ZXmlItem& item : list.Tree())
+        listsFiles |= item.GetName() == "file" && !item.GetAttributeBool("stays");
+    return listsFiles;
 }
 
 ZPluginFilter ZInstallRecord::MakeFilter(const ZPluginFiles& plugins) const

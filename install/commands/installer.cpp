@@ -20,6 +20,9 @@ using RunKind = ZInstallRun::Kind;
 // A product whose packages are large: choosing everything doesn't include them.
 static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
+static constexpr const char* LookCaption = "Looking for the installed plugins...";
+static constexpr const char* LookCancelled = "The search for the installed plugins has been cancelled.";
+
 static ZPluginFiles GetFiles(const std::vector<ZPluginRow*>& rows)
 {
     ZPluginFiles plugins;
@@ -64,19 +67,19 @@ void ZInstaller::LookForPlugins()
 
 bool ZInstaller::FinishLook()
 {
-    if (!m_isLooking)
-        return true;
-    bool isCancelled = false;
-    const auto isOver = [&] {
-        isCancelled |= m_services.isEndRequested && m_services.isEndRequested();
-        return isCancelled || !m_isLooking;
-    };
-    if (!isOver())
-        m_dialogs.WaitUntilOver(
-            {"Looking for the installed plugins...", m_services.progress, isOver, [&] { isCancelled = true; }});
-    if (isCancelled && m_mode.silent)
-        m_run.AddFailure("The search for the installed plugins has been cancelled.");
-    return !isCancelled;
+    const bool isOver = !m_isLooking || m_services.WaitForLook(LookCaption, [this] { return !m_isLooking; });
+    if (!isOver)
+        m_run.AddFailure(LookCancelled);
+    return isOver;
+}
+
+// Whatever a command does in the user's folders goes beside the window. Nothing when the user doesn't wait for it.
+std::optional<ZString> ZInstaller::LookAtDisk(std::function<void()> work)
+{
+    const std::optional<ZString> problem = m_services.LookAtDisk(LookCaption, std::move(work));
+    if (!problem)
+        m_run.AddFailure(LookCancelled);
+    return problem;
 }
 
 bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
@@ -130,19 +133,19 @@ ZInstaller::VstFolder ZInstaller::CheckVst64Folder(const ZString& advice)
                 "VST plugins or disable VST plugins from installation settings. ");
         return VstFolder::NotSet;
     }
-    try {
-        ZFile::CreatePath(folder);
-        return VstFolder::Ready;
-    } catch (const ZException& exception) {
-        const ZString message
-            = ZFormat("The folder \"{0}\" for the 64bit VST plugins can't be made. Please specify another "
-                      "folder or disable VST plugins from installation settings.\n{1}{2}",
-                folder, exception.GetMessage(), advice);
-        m_run.AddFailure(message);
-        if (!m_mode.silent)
-            m_dialogs.Error(EscapeXmlText(message));
+    const std::optional<ZString> problem = LookAtDisk([folder] { ZFile::CreatePath(folder); });
+    if (!problem)
         return VstFolder::Failed;
-    }
+    if (problem->IsEmpty())
+        return VstFolder::Ready;
+    const ZString message
+        = ZFormat("The folder \"{0}\" for the 64bit VST plugins can't be made. Please specify another "
+                  "folder or disable VST plugins from installation settings.\n{1}{2}",
+            folder, *problem, advice);
+    m_run.AddFailure(message);
+    if (!m_mode.silent)
+        m_dialogs.Error(EscapeXmlText(message));
+    return VstFolder::Failed;
 }
 
 // --- Installation ---
@@ -199,9 +202,8 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
     const Rows others = CollectRows(
         [&](const ZPluginRow& row) { return row.IsInstalled() && std::ranges::find(rows, &row) == rows.end(); });
     using enum ZInstallerPackage::Repair;
-    RequestPackages(rows, true, old == ZOldInstallations::Removed ? Recheck : None);
-    RequestPackages(others, false);
-    return StartRun(RunKind::InstallChange, GetFormats());
+    return RequestPackages(rows, true, old == ZOldInstallations::Removed ? Recheck : None)
+        && RequestPackages(others, false) && StartRun(RunKind::InstallChange, GetFormats());
 }
 
 // The plug-ins make them anew.
@@ -267,8 +269,13 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (repair)
         DeleteFontCaches();
     using enum ZInstallerPackage::Repair;
-    RequestPackages(wanted, true, !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck);
-    RequestPackages(others, false);
+    if (!RequestPackages(wanted, true,
+            !repair              ? None
+                : m_mode.offline ? Rewrite
+                : redownload     ? Redownload
+                                 : Recheck)
+        || !RequestPackages(others, false))
+        return false;
     if (!unwanted.empty())
         RequestRemoval(unwanted, false);
     if (StartRun(RunKind::InstallChange, GetFormats()))
@@ -394,13 +401,14 @@ private:
 
 // Asks for the packages that the plug-ins lack: what belongs to them is there in the target version, in the chosen
 // formats and folders. What is installed anew gets the plug-ins' own files in any case, and with a repair everything.
-void ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair)
+// False when the user doesn't wait for a drive: then nothing is requested.
+bool ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair)
 {
     // One that has left the catalogue stays as it is. By its name, a package may bring another, such as its successor.
     std::erase_if(rows, [](const ZPluginRow* row) { return row->IsRetired(); });
     // What removed plug-ins have left rests until there are others.
     if (rows.empty())
-        return;
+        return true;
     const ZPluginFiles plugins = GetFiles(rows);
     // A silent run installs all formats, but only those of the settings are missed.
     const ZPluginFormats run = GetFormats();
@@ -420,19 +428,26 @@ void ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair
         }
         const bool goesByPlugin
             = package.IsBinaryPackage() || FindPackageGroup(package.GetFlags()) == ZPackageGroup::ByPlugin;
-        const auto isAsWanted = [&] {
-            return package.HasTargetVersion()
-                && ZInstallRecord::HasInstalled(m_model.GetStatePath(package.GetName()), package.GetTargetVersion(),
-                    goesByPlugin ? plugins.GetFileNames() : ZStringArray(), target);
-        };
-        if (repair == ZInstallerPackage::Repair::None && !(anew && goesByPlugin) && isAsWanted())
-            continue;
+        if (repair == ZInstallerPackage::Repair::None && !(anew && goesByPlugin) && package.HasTargetVersion()) {
+            const auto isAsWanted = std::make_shared<bool>();
+            const auto look = [=, path = m_model.GetStatePath(package.GetName()), version = package.GetTargetVersion(),
+                                  files = goesByPlugin ? plugins.GetFileNames() : ZStringArray()] {
+                *isAsWanted = ZInstallRecord::HasInstalled(path, version, files, target);
+            };
+            if (!LookAtDisk(look)) {
+                std::ranges::for_each(m_model.packages, &ZInstallerPackage::ClearRequest);
+                return false;
+            }
+            if (*isAsWanted)
+                continue;
+        }
         // Without names, a package that goes by plug-in installs all that it has.
         const bool hasNames = package.IsBinaryPackage() || (goesByPlugin && !choice.HasAll());
         package.RequestInstall(hasNames ? plugins : ZPluginFiles(), repair);
     }
     if (anew && !hasBinaries)
         m_run.AddFailure("The catalogue has no package with the plugins.");
+    return true;
 }
 
 // --- Removal ---
@@ -455,22 +470,23 @@ void ZInstaller::TellOfUnrecorded(const Rows& rows)
     const ZString vst3Folder = m_model.options.GetVst3Folder();
     const ZString folders[] = {m_model.options.GetVstFolder(),
         vst3Folder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta") : vst3Folder};
-    const auto isThere = [&](const ZPluginRow* row) {
+    std::vector<std::pair<ZString, ZString>> places;
+    for (const ZPluginRow* row : rows)
         for (const ZString& name : row->GetPackageNames())
             for (const ZString& folder : folders)
                 for (const char* extension : {".vst3", ".so"})
-                    if (!folder.IsEmpty() && !IsGone(ZFile::CombinePath(folder, name + extension)))
-                        return true;
-        return false;
+                    if (!folder.IsEmpty())
+                        places.emplace_back(row->GetShownName(), ZFile::CombinePath(folder, name + extension));
+    const auto found = std::make_shared<ZStringArray>();
+    const auto look = [=] {
+        for (const auto& [plugin, path] : places)
+            if ((found->empty() || found->back() != plugin) && !IsGone(path))
+                found->push_back(plugin);
     };
-    ZStringArray names;
-    for (const ZPluginRow* row : rows)
-        if (isThere(row))
-            names.push_back(row->GetShownName());
-    if (!names.empty())
+    if (LookAtDisk(look) && !found->empty())
         m_run.AddFailure(ZFormat("These plugins are there, but it isn't on record that they were installed: {0}. "
                                  "Install them again, and then remove them.",
-            Join(names, u", ")));
+            Join(*found, u", ")));
 }
 
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
@@ -619,8 +635,8 @@ bool ZInstaller::StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder)
 {
     for (ZInstallerPackage& package : m_model.packages)
         package.TakeVersion(choice);
-    RequestPackages(CollectRows(&ZPluginRow::IsInstalled), true);
-    return StartRun(RunKind::Update, GetFormats(vstFolder == VstFolder::Ready));
+    return RequestPackages(CollectRows(&ZPluginRow::IsInstalled), true)
+        && StartRun(RunKind::Update, GetFormats(vstFolder == VstFolder::Ready));
 }
 
 bool ZInstaller::ChangePluginVersion(int32_t index)

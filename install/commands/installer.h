@@ -50,6 +50,7 @@ private:
 
     bool BeginCommand();
     bool FinishLook();
+    std::optional<ZString> LookAtDisk(std::function<void()> work);
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
     bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
@@ -59,7 +60,7 @@ private:
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     bool ConfirmRemoval(const Rows& rows);
     void CheckRequiredPacks(const ZString& plugin);
-    void RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
+    bool RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
 
     void RequestRemoval(const Rows& rows, bool removesAll);
     void TellOfUnrecorded(const Rows& rows);

@@ -39,30 +39,34 @@ void ZInstallServices::RunBehindWait(const ZString& caption, const std::function
         throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem);
 }
 
-bool ZInstallServices::CheckSamplePaths() const
+std::optional<ZString> ZInstallServices::LookAtDisk(const ZString& caption, std::function<void()> work) const
 {
-    struct Look {
-        ZString problem;
-        bool isDone = false;
-    };
-    const auto look = std::make_shared<Look>();
-    worker.RunBeside({
-        [look] { look->problem = FindSamplePathProblem(); },
-        [look](const ZString& error) {
-            look->problem += EscapeXmlText(error);
-            look->isDone = true;
-        },
-    });
+    const auto result = std::make_shared<std::optional<ZString>>();
+    worker.RunBeside({std::move(work), [result](const ZString& error) { *result = error; }});
+    return WaitForLook(caption, [result] { return result->has_value(); }) ? *result : std::nullopt;
+}
+
+bool ZInstallServices::WaitForLook(const ZString& caption, const std::function<bool()>& isDone) const
+{
     bool isCancelled = false;
     const auto isOver = [&] {
         isCancelled |= isEndRequested && isEndRequested();
-        return isCancelled || look->isDone;
+        return isCancelled || isDone();
     };
-    dialogs.WaitUntilOver(
-        {"Looking at the folders for samples and drums...", progress, isOver, [&] { isCancelled = true; }});
-    if (isCancelled)
+    if (!isOver())
+        dialogs.WaitUntilOver({caption, progress, isOver, [&] { isCancelled = true; }});
+    return !isCancelled;
+}
+
+bool ZInstallServices::CheckSamplePaths() const
+{
+    const auto problem = std::make_shared<ZString>();
+    const std::optional<ZString> error = LookAtDisk(
+        "Looking at the folders for samples and drums...", [problem] { *problem = FindSamplePathProblem(); });
+    if (!error)
         return false;
-    if (!look->problem.IsEmpty())
-        dialogs.Error(look->problem);
-    return look->problem.IsEmpty();
+    *problem += EscapeXmlText(*error);
+    if (!problem->IsEmpty())
+        dialogs.Error(*problem);
+    return problem->IsEmpty();
 }

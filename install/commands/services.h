@@ -33,7 +33,13 @@ struct ZInstallServices {
     // when the user has cancelled it. A silent run that is asked to end has failed.
     void RunBehindWait(const ZString& caption, const std::function<void()>& work) const;
 
-    // Main thread: whether addons can come to the folders for samples and drums. Their drives may not answer, so the
-    // look at them holds up nothing else, and the user can cancel it. He is told what is wrong.
+    // Main thread: does what looks at the user's folders beside all else, behind the dialogs' progress window, since a
+    // drive may take minutes to answer. The work may outlast the caller, so it has copies of all that it needs. Gives
+    // its failure's message or an empty text, and nothing when it was cancelled.
+    std::optional<ZString> LookAtDisk(const ZString& caption, std::function<void()> work) const;
+    // The wait for such a look. False when the user, or a request to end, has cancelled it.
+    bool WaitForLook(const ZString& caption, const std::function<bool()>& isDone) const;
+
+    // Main thread: whether addons can come to the folders for samples and drums. The user is told what is wrong.
     bool CheckSamplePaths() const;
 };
