@@ -194,6 +194,34 @@ TEST_F(ManagerTest, WhatIsDeselectedIsRemovedOnlyAfterAQuestionThatNamesIt)
     EXPECT_FALSE(ZFile::Exists(GetSystemPath(ZFolder::UserData) + "/Shared"));
 }
 
+TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    auto manager = Start("a");
+    // The user goes on without the plug-in.
+    dialogs.retries = [] { return ZDialogs::Retry::Ignore; };
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
+        PutPipe(Path(file));
+    dialogs.said.clear();
+    EXPECT_TRUE(manager->installer.InstallChange(true) && FinishRun(*manager));
+    EXPECT_TRUE(dialogs.HasSaid("could not be written"));
+    EXPECT_FALSE(dialogs.HasSaid("successfully"));
+
+    // He has a build of his own in the place of another one.
+    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
+        ZFile::Delete(Path(file));
+    EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
+    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
+        Save(file, "his");
+    manager->model.SelectNone();
+    dialogs.said.clear();
+    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+    EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=his");
+}
+
 TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");

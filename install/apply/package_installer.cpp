@@ -230,7 +230,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         SyncToDisk(package);
         RememberComponent(package);
         ignored.insert(installer.GetIgnored().begin(), installer.GetIgnored().end());
-        Append(result.failures, installer.GetUnmerged());
+        Append(result.failures, installer.GetLacking());
         written = installer.GetWritten();
     }
     ZInstallPlan changed;
@@ -339,6 +339,7 @@ ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, Downl
     ZPackageResult result;
     Remove(record, record.PlanRemoval([&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); }),
         job, dialogs, progress, result);
+    result.staying = ZInstallRecord::FindInstalled(job.statePath).plugins;
     NameOthersPlugins(record.GetScript(), job.removesAll ? record.GetInstalled().plugins : job.plugins, result.notes);
     record.RemovePlugins(job);
     record.Save();

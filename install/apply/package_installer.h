@@ -69,12 +69,15 @@ struct ZPackageResult {
     ZStringArray notes;
     // The file names of the job's plug-ins that the package has no file for.
     ZStringArray lacking;
-    // What the installed package still lacks: presets that a silent run could not merge, or that are on a drive that is
-    // away, and the removal of copies in former folders. The next installation tries it again.
+    // What the installed package still lacks: files that the user goes on without, presets that a silent run could not
+    // merge, or that are on a drive that is away, and the removal of copies in former folders. The next installation
+    // tries it again.
     ZStringArray failures;
     // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
     ZStringArray installed;
     ZStringArray removed;
+    // The plug-ins that a removal has left on the disk, since their files are another user's, or replaced by now.
+    ZPluginFiles staying;
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files

@@ -37,8 +37,9 @@ public:
     bool HasWritten(const ZString& path) const { return m_enforced.at(path); }
     // The files that could not be written, and that the user goes on without.
     const std::set<ZString>& GetIgnored() const { return m_ignored; }
-    // For the user of a silent run: those of them that are presets.
-    const ZStringArray& GetUnmerged() const { return m_unmerged; }
+    // What the user must know at the end: those of them that could not be written. Of presets that he keeps as they are
+    // only a silent run has to tell.
+    const ZStringArray& GetLacking() const { return m_lacking; }
     const std::map<ZString, ZFileMark>& GetWritten() const { return m_written; }
 
     // Throws when something can't be written; for a file that can't be deleted, only after all other steps. The plan
@@ -71,7 +72,7 @@ private:
     std::atomic<double> m_doneWork = 0;
     std::map<ZString, bool> m_enforced;
     std::set<ZString> m_ignored;
-    ZStringArray m_unmerged;
+    ZStringArray m_lacking;
     std::map<ZString, ZFileMark> m_written;
     ZStringArray m_failures;
     // The drafts by the path of their bundle.

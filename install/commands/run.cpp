@@ -289,7 +289,8 @@ void ZInstallRun::TakeInstalled(const Member& member)
 {
     if (member.remove && ZInstallerPackage::IsBinaryPackageName(member.name))
         for (const ZPluginRow& row : m_model.rows)
-            if (row.IsInstalled() && !member.installed.plugins.contains(row.name))
+            if (row.IsInstalled() && !member.installed.plugins.contains(row.name)
+                && !member.result.staying.contains(row.name))
                 m_removedPlugins.push_back(row.GetShownName());
     m_model.SetInstalled(member.name, member.installed);
 }
