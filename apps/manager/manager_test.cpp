@@ -1457,6 +1457,13 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         manager.reset();
         EXPECT_EQ(dialogs.said.size(), count) << "closing shows no further box";
     }
+    // Nothing is left to interrupt.
+    auto manager = Start("a");
+    EXPECT_TRUE(manager->installer.InstallNamed({}));
+    dialogs.agrees = false;
+    EXPECT_FALSE(manager->ConfirmClose());
+    dialogs.onQuestion = [&] { EXPECT_TRUE(FinishRun(*manager)); };
+    EXPECT_TRUE(manager->ConfirmClose());
 }
 
 TEST_F(ManagerTest, AnAddonInterruptedByClosingGoesOnAtTheNextStart)

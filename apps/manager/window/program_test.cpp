@@ -446,6 +446,26 @@ TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
     Close();
 }
 
+TEST_F(ProgramTest, WhoHasAskedToCloseNeedntAskAgainWhenTheRunIsOver)
+{
+    http->AddFault({.path = "17.01.pkgm", .status = 503});
+    Start();
+    user->Click("Alpha");
+    user->Click(Install);
+    user->Reads("will be tried again");
+    user->Click("Close");
+    user->Reads("cancel the whole");
+    http->ClearFaults();
+    user->Reads(Success);
+    const ScreenUser::Point ok = user->Locate("Ok");
+    // Just after the question has gone, the toolkit ignores presses.
+    user->WaitUntil("the program's end", [&] {
+        display->click(ok);
+        return program->exitCode().has_value();
+    });
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+}
+
 TEST_F(ProgramTest, AFileThatCannotBeWrittenIsTriedAgain)
 {
     Run(ZHARBORKEEP_PROGRAM " /silent Alpha");
