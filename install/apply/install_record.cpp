@@ -259,7 +259,7 @@ bool ZInstallRecord::HasVersion(const ZString& path, const ZString& version) con
 
 // --- What is ours ---
 
-bool ZInstallRecord::HasWritten(const ZString& path)
+bool ZInstallRecord::HasWritten(const ZString& path) const
 {
     const auto file = m_files.find(path);
     if (file == m_files.end())
@@ -273,7 +273,7 @@ bool ZInstallRecord::HasWritten(const ZString& path)
     return isUnchanged && !IsOthers(path);
 }
 
-bool ZInstallRecord::IsOurs(const ZString& place)
+bool ZInstallRecord::IsOurs(const ZString& place) const
 {
     if (HasWritten(place))
         return true;
@@ -281,7 +281,7 @@ bool ZInstallRecord::IsOurs(const ZString& place)
         return false;
     const auto isOurs = [this](const ZString& path) {
         return HasWritten(path)
-            || std::ranges::any_of(GetOthers(), [&](ZInstallRecord& other) { return other.HasWritten(path); });
+            || std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.HasWritten(path); });
     };
     if (ZFile::IsFolder(place) && !IsBundleName(place)) {
         bool isWhole = true;
@@ -314,7 +314,7 @@ ZStringArray ZInstallRecord::FindFiles(const ZString& place) const
     return files;
 }
 
-std::vector<ZInstallRecord>& ZInstallRecord::GetOthers()
+const std::vector<ZInstallRecord>& ZInstallRecord::GetOthers() const
 {
     if (m_others)
         return *m_others;

@@ -49,9 +49,9 @@ public:
     // The one question before anything is replaced or removed. The file or bundle is ours when it is on a record, of
     // any package, nothing of it has changed since, and it isn't another user's. Other files don't matter in a bundle;
     // any other folder must hold nothing else.
-    bool IsOurs(const ZString& place);
+    bool IsOurs(const ZString& place) const;
     // The file is on this record, and has not changed since. For what is ours but another package's.
-    bool HasWritten(const ZString& path);
+    bool HasWritten(const ZString& path) const;
     // Why nobody can look at the step's path now; empty when nothing is wrong. A link to a drive that is away only
     // counts if files behind it are on record, or are presets.
     ZString FindProblem(const ZInstallStep& step) const;
@@ -88,7 +88,8 @@ private:
         // A removal leaves the file.
         bool stays = false;
         // What the file may look like. None for a file that plug-ins or the user change: it always counts as unchanged.
-        std::vector<ZFileMark> marks;
+        // A copy that had to be read gives its mark the new time.
+        mutable std::vector<ZFileMark> marks;
     };
     struct Folder {
         ZRecordedFolder folder;
@@ -103,7 +104,7 @@ private:
     void Load();
     void SetScript(const ZXmlItem& script);
     ZStringArray FindFiles(const ZString& place) const;
-    std::vector<ZInstallRecord>& GetOthers();
+    const std::vector<ZInstallRecord>& GetOthers() const;
 
     ZString m_path;
     ZXmlItem m_script;
@@ -113,5 +114,5 @@ private:
     // The problem of each folder that was asked for.
     mutable std::map<ZString, ZString> m_problems;
     // The records of all other packages, as far as they can be read.
-    std::optional<std::vector<ZInstallRecord>> m_others;
+    mutable std::optional<std::vector<ZInstallRecord>> m_others;
 };

@@ -64,7 +64,7 @@ static bool IsEmptyFolder(const ZString& path)
     return ZFile::IsFolder(path) && ZFile::GetFileList(path, {}, {.recursive = true}).empty();
 }
 
-void ZUsersFiles::MakeRoom(const ZInstallPlan& plan, ZInstallRecord& record, const ZPackage& package)
+void ZUsersFiles::MakeRoom(const ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
 {
     std::set<ZString> known;
     for (const ZInstallStep& step : plan) {
