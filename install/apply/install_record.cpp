@@ -228,8 +228,8 @@ ZPluginFilter ZInstallRecord::MakeFilter(const ZPluginFiles& plugins) const
     return {m_script, names, others};
 }
 
-bool ZInstallRecord::HasInstalled(
-    const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target)
+bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, const ZStringArray& plugins,
+    const ZInstallTarget& target, std::set<ZString>* notes)
 {
     if (IsGone(path))
         return false;
@@ -244,8 +244,13 @@ bool ZInstallRecord::HasInstalled(
         // The files may have done their work, such as the setup of something else.
         const bool mayBeGone = script.HasSubItem("execute") || IsInstalledForGood(script);
         hasAll = std::ranges::all_of(plan, [&](const ZInstallStep& step) {
-            return step.kind != Kind::WriteFile || LeadsToOthers(step)
-                || (record.HasVersion(step.path, version) && (mayBeGone || IsLeftToUser(step) || !IsGone(step.path)));
+            if (step.kind != Kind::WriteFile)
+                return true;
+            if (!LeadsToOthers(step))
+                return record.HasVersion(step.path, version) && (mayBeGone || IsLeftToUser(step) || !IsGone(step.path));
+            if (notes && !GetMark(*step.item).MatchesStatus(step.path))
+                notes->insert(DescribeOthers(step.GetPlace()));
+            return true;
         });
     });
     return hasAll;

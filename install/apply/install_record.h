@@ -32,10 +32,11 @@ public:
     // Whether there is anything to remove. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
-    // target. More formats and folders do no harm, and another user's plug-in counts in any version. False after an
-    // installation that hasn't finished, and when somebody has deleted a plug-in's file.
-    static bool HasInstalled(
-        const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
+    // target. More formats and folders do no harm, and another user's plug-in counts in any version: the notes tell of
+    // those that differ. False after an installation that hasn't finished, and when somebody has deleted a plug-in's
+    // file.
+    static bool HasInstalled(const ZString& path, const ZString& version, const ZStringArray& plugins,
+        const ZInstallTarget& target, std::set<ZString>* notes = nullptr);
 
     const ZXmlItem& GetScript() const { return m_script; }
     const ZInstalledPackage& GetInstalled() const { return m_installed; }

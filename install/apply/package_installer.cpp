@@ -163,16 +163,20 @@ std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, c
 }
 
 // The steps that remove what has been installed from where the settings no longer want it. Hosts would go on finding
-// it.
+// it. Where another user's serves in the new place, the former copy stays: his may be older, or go.
 ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& job, ZInstallTarget target)
 {
     if (!IsPluginPackage(record.GetScript()))
         return {};
     const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
     std::multimap<ZString, ZString> installed;
-    for (const ZInstallStep& step : PlanPackage(record.GetScript(), job.plugins.GetFileNames()))
+    std::set<ZString> others;
+    for (const ZInstallStep& step : PlanPackage(record.GetScript(), job.plugins.GetFileNames())) {
         if (step.kind == Kind::WriteFile)
             installed.emplace(getName(step), step.GetPlace());
+        if (LeadsToOthers(step))
+            others.insert(getName(step));
+    }
     // A format that is switched off stays where it is, and two may share a folder.
     target.formats = {};
     ZXmlItem script = record.GetScript();
@@ -183,7 +187,7 @@ ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& 
     return record.PlanRemoval([&](const ZInstallStep& step) {
         const auto [first, last] = installed.equal_range(getName(step));
         // A link that the user has left in a former folder may lead to the new copy.
-        return first != last && !wanted.contains(step.GetPlace())
+        return first != last && !others.contains(getName(step)) && !wanted.contains(step.GetPlace())
             && std::none_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); });
     });
 }

@@ -930,6 +930,51 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
     }
 }
 
+TEST_F(PackageInstallerTest, AFormerCopyStaysWhileAnothersIsInTheNewFolder)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    const auto pack = [&](const char* version) {
+        ZXmlItem script = MakeScript("Plugins");
+        AddFile(AddFolder(script, "A.vst3"), "A.so", version, GetTime(version).c_str());
+        AddFile(script, "B.so", version, GetTime(version).c_str());
+        ZXmlItem& copy = script.AddSubItem("copy");
+        copy.SetAttribute("name", "Plugins (VST3)");
+        copy.SetAttribute("destination", "{data}");
+        Pack(script);
+        m_job.version = version;
+    };
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    const auto run = [&](auto&& action) {
+        m_job.statePath = Path("other/test.state");
+        EXPECT_TRUE(platform::testing::RunAsUser(action));
+        m_job.statePath = Path("test.state");
+    };
+    pack("17.01");
+    m_target.formats.vst3 = false;
+    EXPECT_EQ(Install(), "");
+    const std::string others = Read("vst");
+    m_target.formats = {};
+    pack("17.02");
+    m_target.vstFolder = Path("own");
+    run([&] { return Install().empty(); });
+    const std::string own = Read("own");
+    m_target.vstFolder = Path("vst");
+    for (int i = 0; i < 2; ++i) {
+        run([&] {
+            std::set<ZString> notes;
+            return ZInstallRecord::HasInstalled(m_job.statePath, "17.02", {}, m_target, &notes) && notes.size() == 2
+                && Install().empty() && m_notes.size() == 2;
+        });
+        EXPECT_EQ(Read("vst"), others);
+        EXPECT_EQ(Read("own"), own);
+    }
+    EXPECT_EQ(Uninstall(), "");
+    run([&] { return Install().empty(); });
+    EXPECT_EQ(Read("vst"), own);
+    EXPECT_EQ(Read("own"), "");
+}
+
 // Copied files have another time, and nothing else.
 TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
 {

@@ -280,7 +280,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
         RequestRemoval(unwanted, false);
     if (StartRun(RunKind::InstallChange, GetFormats()))
         return true;
-    if (m_run.GetFailures().empty()) {
+    if (m_run.GetFailures().empty() && m_run.GetNotes().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
         m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
     }
@@ -429,17 +429,24 @@ bool ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair
         const bool goesByPlugin
             = package.IsBinaryPackage() || FindPackageGroup(package.GetFlags()) == ZPackageGroup::ByPlugin;
         if (repair == ZInstallerPackage::Repair::None && !(anew && goesByPlugin) && package.HasTargetVersion()) {
-            const auto isAsWanted = std::make_shared<bool>();
+            struct Answer {
+                bool isAsWanted = false;
+                std::set<ZString> notes;
+            };
+            const auto answer = std::make_shared<Answer>();
             const auto look = [=, path = m_model.GetStatePath(package.GetName()), version = package.GetTargetVersion(),
                                   files = goesByPlugin ? plugins.GetFileNames() : ZStringArray()] {
-                *isAsWanted = ZInstallRecord::HasInstalled(path, version, files, target);
+                answer->isAsWanted = ZInstallRecord::HasInstalled(path, version, files, target, &answer->notes);
             };
             if (!LookAtDisk(look)) {
                 std::ranges::for_each(m_model.packages, &ZInstallerPackage::ClearRequest);
                 return false;
             }
-            if (*isAsWanted)
+            if (answer->isAsWanted) {
+                for (const ZString& note : answer->notes)
+                    m_run.AddNote(note);
                 continue;
+            }
         }
         // Without names, a package that goes by plug-in installs all that it has.
         const bool hasNames = package.IsBinaryPackage() || (goesByPlugin && !choice.HasAll());

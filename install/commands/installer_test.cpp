@@ -747,6 +747,23 @@ TEST_F(InstallerTest, WhatAFailedRemovalHasRemovedIsNotInstalled)
     EXPECT_FALSE(session.model.FindRow("Beta")->IsInstalled());
 }
 
+TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    for (const bool isOthers : {false, true}) {
+        if (isOthers)
+            EXPECT_EQ(chown(Save("vst/Alpha.so", "another").ToUtf8().c_str(), 12345, 12345), 0);
+        session.dialogs.said.clear();
+        EXPECT_FALSE(session.installer.InstallChange());
+        EXPECT_EQ(session.dialogs.HasSaid("installed correctly"), !isOthers);
+        EXPECT_EQ(session.dialogs.HasSaid("vst/Alpha.so&quot; is another user"), isOthers);
+    }
+}
+
 TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
 {
     Release("17.01");
