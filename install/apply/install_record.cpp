@@ -158,9 +158,11 @@ ZInstalledPackage ZInstallRecord::ReadInstalled(const ZString& path)
 // record.
 static ZInstallPlan FindPresentFiles(const ZInstallRecord& record)
 {
-    ZInstallPlan files = record.PlanRemoval([](const ZInstallStep&) { return true; });
+    const ZStringArray plugins = record.GetInstalled().plugins.GetFileNames();
+    const ZPluginFilter filter(record.GetScript(), plugins);
+    ZInstallPlan files = record.PlanRemoval([&](const ZInstallStep& step) { return filter.Wants(step); });
     Attempt("Plan package", [&] {
-        for (ZInstallStep& step : PlanPackage(record.GetScript(), record.GetInstalled().plugins.GetFileNames()))
+        for (ZInstallStep& step : PlanPackage(record.GetScript(), plugins))
             files.push_back(std::move(step));
     });
     std::erase_if(files, [&](const ZInstallStep& step) {
@@ -178,14 +180,20 @@ ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
     ZStringArray present;
     for (const ZInstallStep& step : FindPresentFiles(record))
         present.push_back(step.GetRelativePath());
-    ZPluginFiles& plugins = record.m_installed.plugins;
-    const ZStringArray lacking = ZPluginFilter(record.m_script, plugins.GetFileNames()).FindLacking(present);
-    const std::set<ZString> gone(lacking.begin(), lacking.end());
-    std::erase_if(plugins, [&](const auto& plugin) {
-        return present.empty()
-            || std::ranges::all_of(plugin.second, [&](const ZString& file) { return gone.contains(file); });
-    });
+    for (const ZString& name : record.FindPluginsWithout(present))
+        record.m_installed.plugins.erase(name);
     return record.m_installed;
+}
+
+std::set<ZString, ZNameLess> ZInstallRecord::FindPluginsWithout(const ZStringArray& files) const
+{
+    const ZStringArray lacking = ZPluginFilter(m_script, m_installed.plugins.GetFileNames()).FindLacking(files);
+    const std::set<ZString> gone(lacking.begin(), lacking.end());
+    std::set<ZString, ZNameLess> plugins;
+    for (const auto& [name, parts] : m_installed.plugins)
+        if (files.empty() || std::ranges::all_of(parts, [&](const ZString& part) { return gone.contains(part); }))
+            plugins.insert(name);
+    return plugins;
 }
 
 void ZInstallRecord::RenamePlugin(const ZString& path, const ZString& name, const ZString& newName)
@@ -403,11 +411,16 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
     return plan;
 }
 
-void ZInstallRecord::RemovePlugins(const ZPackageJob& job)
+void ZInstallRecord::RemovePlugins(const ZPackageJob& job, const Wants& wants)
 {
-    std::erase_if(
-        m_installed.plugins, [&](const auto& plugin) { return job.removesAll || job.plugins.contains(plugin.first); });
-    if (m_installed.plugins.empty())
+    ZStringArray left;
+    for (const ZInstallStep& step : PlanRemoval(wants))
+        if (step.kind == Kind::DeleteFile && !IsOnlyMerged(step) && !IsGone(step.path) && FindProblem(step).IsEmpty())
+            left.push_back(step.GetRelativePath());
+    for (const ZString& name : FindPluginsWithout(left))
+        if (job.removesAll || job.plugins.contains(name))
+            m_installed.plugins.erase(name);
+    if (m_installed.plugins.empty() && left.empty())
         m_installed.version = {};
 }
 

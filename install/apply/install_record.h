@@ -42,6 +42,8 @@ public:
     const ZInstalledPackage& GetInstalled() const { return m_installed; }
     // Tells which files belong to the plug-ins, and not to others on record.
     ZPluginFilter MakeFilter(const ZPluginFiles& plugins) const;
+    // The installed plug-ins that none of the files belongs to, given by their paths below the root.
+    std::set<ZString, ZNameLess> FindPluginsWithout(const ZStringArray& files) const;
     // The file is on record, and of this version of the package.
     bool HasVersion(const ZString& path, const ZString& version) const;
 
@@ -77,8 +79,8 @@ public:
     void Forget(const ZString& path) { m_files.erase(path); }
     // For an installation that has succeeded, but for the plug-ins that the package lacks.
     void AddPlugins(const ZPackageJob& job, const ZStringArray& lacking);
-    // For a removal that has succeeded.
-    void RemovePlugins(const ZPackageJob& job);
+    // For a removal that has done what it could. A plug-in stays while a file that should go is within reach.
+    void RemovePlugins(const ZPackageJob& job, const Wants& wants);
     void Save() const;
 
 private:

@@ -52,13 +52,19 @@ void Append(ZStringArray& list, const ZStringArray& more)
     list.insert(list.end(), more.begin(), more.end());
 }
 
+// The step writes or deletes a file of a bundle, or a single program.
+bool IsProgram(const ZInstallStep& step)
+{
+    return (step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile)
+        && (!step.bundle.IsEmpty() || HasExtension(step.path, u"so"));
+}
+
 // The bundles and single programs with a file that the plan deals with and that is there.
 std::set<ZString> FindPrograms(const ZInstallPlan& plan)
 {
     std::set<ZString> programs;
     for (const ZInstallStep& step : plan)
-        if ((step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile)
-            && (!step.bundle.IsEmpty() || HasExtension(step.path, u"so")) && !IsGone(step.path))
+        if (IsProgram(step) && !IsGone(step.path))
             programs.insert(step.GetPlace());
     return programs;
 }
@@ -101,18 +107,31 @@ void NameOthersPlugins(const ZXmlItem& script, const ZPluginFiles& plugins, ZStr
             notes.push_back(note);
 }
 
-// Whatever can't be removed stays on record.
+// Whatever can't be removed stays on record. Throws for it, after all the rest. What is out of reach loses its version,
+// as if it were left over from an installation that was killed: so the next one removes it.
 void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs,
     DownloadProgress& progress, ZPackageResult& result)
 {
-    std::set<ZString> problems;
+    // With the names of the programs.
+    std::map<ZString, std::set<ZString>> problems;
     std::erase_if(plan, [&](const ZInstallStep& step) {
         const ZString problem = IsOnlyMerged(step) ? ZString() : record.FindProblem(step);
-        if (!problem.IsEmpty() && step.kind == Kind::DeleteFile)
-            problems.insert(problem);
+        if (!problem.IsEmpty() && step.kind == Kind::DeleteFile) {
+            record.SetVersion(step.path, {}, nullptr);
+            std::set<ZString>& programs = problems[problem];
+            if (IsProgram(step))
+                programs.insert(GetFileName(step.GetPlace()));
+        }
         return !problem.IsEmpty();
     });
-    ZStringArray failures(problems.begin(), problems.end());
+    ZStringArray failures;
+    for (const auto& [problem, programs] : problems)
+        failures.push_back(programs.empty()
+                ? problem
+                : ZFormat(
+                      "{0} The next installation of plugins, or \"Uninstall all\", then removes what is still there: "
+                      "{1}.",
+                      problem, Join(ZStringArray(programs.begin(), programs.end()), u", ")));
     LeaveForeignFiles(plan, record, result.notes);
     const std::set<ZString> programs = FindPrograms(plan);
     bool isDone = true;
@@ -127,14 +146,14 @@ void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, Z
             && (isDone || (IsGone(step.GetPlace()) && !ZBundleDraft::HasRemains(step.bundle))))
             record.Forget(step.path);
     record.Save();
-    if (!failures.empty())
-        throw ZException(Join(failures, u"\n"));
     for (const ZString& program : programs) {
         if (IsGone(program))
             result.removed.push_back(program);
-        else
+        else if (isDone)
             result.notes.push_back(ZFormat("\"{0}\" holds other files, too, and stays.", program));
     }
+    if (!failures.empty())
+        throw ZException(Join(failures, u"\n"));
 }
 
 // Presets may be on a drive that is away, which holds up nothing else: they are left out. A folder that seems empty
@@ -341,12 +360,21 @@ ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, Downl
     ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath);
     const ZPluginFilter filter = record.MakeFilter(job.plugins);
     ZPackageResult result;
-    Remove(record, record.PlanRemoval([&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); }),
-        job, dialogs, progress, result);
-    result.staying = ZInstallRecord::FindInstalled(job.statePath).plugins;
+    const auto wants = [&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); };
+    try {
+        Remove(record, record.PlanRemoval(wants), job, dialogs, progress, result);
+    } catch (const ZException& exception) {
+        result.failures.push_back(exception.GetMessage());
+    }
+    ZStringArray removed;
+    for (const ZString& program : result.removed)
+        removed.push_back(GetFileName(program));
+    result.staying = record.FindPluginsWithout(removed);
     NameOthersPlugins(record.GetScript(), job.removesAll ? record.GetInstalled().plugins : job.plugins, result.notes);
-    record.RemovePlugins(job);
+    record.RemovePlugins(job, wants);
     record.Save();
+    if (!result.failures.empty())
+        return result;
     progress.Report(ZFormat("Package {0} uninstalled successfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Uninstallation of {0} package finished successfully.", name));

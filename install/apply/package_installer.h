@@ -3,6 +3,7 @@
 #include "install/apply/dialogs.h"
 #include "install/apply/path_variables.h"
 #include "install/download/progress.h"
+#include <set>
 
 // The plug-in formats that a run installs. A removal takes every format.
 struct ZPluginFormats {
@@ -71,17 +72,17 @@ struct ZPackageResult {
     ZStringArray lacking;
     // What the installed package still lacks: files that the user goes on without, presets that a silent run could not
     // merge, or that are on a drive that is away, and the removal of copies in former folders. The next installation
-    // tries it again.
+    // tries it again. Of a removal: what it has left, although it should go.
     ZStringArray failures;
     // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
     ZStringArray installed;
     ZStringArray removed;
-    // The plug-ins that a removal has left on the disk, since their files are another user's, or replaced by now.
-    ZPluginFiles staying;
+    // The plug-ins of which a removal has removed nothing: another user's, and what is replaced by now or out of reach.
+    std::set<ZString, ZNameLess> staying;
 };
 
-// Runs the install script of one package, or takes back what it did. Throws when something could not be done, files
-// that could not be deleted included. Any thread, without locks held.
+// Runs the install script of one package, or takes back what it did. Throws when an installation has failed, and when a
+// removal knows nothing to remove. Any thread, without locks held.
 ZPackageResult InstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress);

@@ -78,6 +78,8 @@ protected:
             ZPackageResult result = UninstallPackage(m_job, dialogs, progress);
             m_notes = std::move(result.notes);
             m_removed = std::move(result.removed);
+            if (!result.failures.empty())
+                throw ZException(Join(result.failures, u"\n"));
         });
     }
 
@@ -165,9 +167,6 @@ TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
     ZFile::DeleteFolder(Path("vst/Alpha.vst3"));
     ZFile::Rename(Path("vst/Beta.vst3"), Path("drive"));
     ASSERT_EQ(symlink((Path("away")).ToUtf8().c_str(), Path("vst/Beta.vst3").ToUtf8().c_str()), 0);
-    expect("Alpha;Beta;Gamma", "Beta;Gamma");
-    m_job.plugins = {"Beta"};
-    EXPECT_NE(Uninstall(), "");
     expect("Alpha;Beta;Gamma", "Beta;Gamma");
     m_job.plugins = {"Gamma"};
     EXPECT_EQ(Uninstall(), "");
@@ -1105,6 +1104,66 @@ TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     EXPECT_EQ(Install(), "");
     ZFile::DeleteFolder(Path("vst"));
     EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZInstallRecord::ListsFiles(m_job.statePath));
+}
+
+TEST_F(PackageInstallerTest, ARemovalTakesWhatItReachesAndTheRestLater)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha.so", "Beta.so", "Gamma.so"})
+        AddFile(script, name, "a");
+    ZXmlItem& copy = script.AddSubItem("copy");
+    copy.SetAttribute("name", "Plugins (VST3)");
+    copy.SetAttribute("destination", "{data}");
+    for (const char* name : {"Alpha.vst3", "Beta.vst3", "Gamma.vst3"})
+        AddFile(AddFolder(copy, name), "a", "a");
+    Pack(script);
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+    const auto run = [](const auto& action) { EXPECT_TRUE(platform::testing::RunAsUser(action)); };
+    const auto expectInstalled = [&](const char* names) {
+        EXPECT_EQ(Join(ZInstallRecord::ReadInstalled(m_job.statePath).plugins.GetFileNames(), u";"), names);
+    };
+    m_job.plugins = {"Alpha", "Beta", "Gamma"};
+    run([&] { return Install().empty(); });
+    ZFile::Rename(Path("vst"), Path("away"));
+    MakeLink("drive", "vst");
+    platform::testing::SetAccess(Path("vst3/Beta.vst3").ToUtf8().c_str(), 0555);
+    m_job.plugins = {"Alpha", "Beta"};
+    run([&] {
+        const std::string failure = Uninstall();
+        return failure.find("Alpha.so, Beta.so") != std::string::npos
+            && failure.find("Beta.vst3/a\". Permission denied") != std::string::npos
+            && m_removed == ZStringArray{Path("vst3/Alpha.vst3")};
+    });
+    // What is out of reach is gone for the user, and what merely can't be deleted isn't.
+    expectInstalled("Beta;Gamma");
+    platform::testing::SetAccess(Path("vst3/Beta.vst3").ToUtf8().c_str(), 0755);
+    run([&] { return !Uninstall().empty(); });
+    expectInstalled("Gamma");
+    EXPECT_EQ(Read("vst3"), "Gamma.vst3/;Gamma.vst3/a=a");
+
+    // The drive is back at the second one.
+    m_job.plugins = {"Gamma"};
+    m_target.vstFolder = Path("new");
+    run([&] { return Install().empty(); });
+    EXPECT_EQ(Read("away"), "Alpha.so=a;Beta.so=a;Gamma.so=a");
+    ZFile::Rename(Path("away"), Path("drive"));
+    run([&] { return Install().empty(); });
+    EXPECT_EQ(Read("drive"), "");
+    EXPECT_EQ(Read("new"), "Gamma.so=a");
+
+    // Without another installation, "Uninstall all" takes the rest.
+    ZFile::Rename(Path("new"), Path("away"));
+    MakeLink("other drive", "new");
+    m_job.removesAll = true;
+    run([&] { return !Uninstall().empty(); });
+    expectInstalled("");
+    EXPECT_TRUE(ZInstallRecord::ListsFiles(m_job.statePath));
+    ZFile::Rename(Path("away"), Path("other drive"));
+    run([&] { return Uninstall().empty(); });
+    EXPECT_EQ(Read("other drive"), "");
     EXPECT_FALSE(ZInstallRecord::ListsFiles(m_job.statePath));
 }
 

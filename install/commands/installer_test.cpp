@@ -732,19 +732,44 @@ TEST_F(InstallerTest, ARemovalVisitsEveryFolderAndFormat)
         EXPECT_EQ(Read(folder), "Alpha.so=Alpha 17.01") << folder;
 }
 
-TEST_F(InstallerTest, WhatAFailedRemovalHasRemovedIsNotInstalled)
+TEST_F(InstallerTest, WhatIsRemovedOnlyWithinReachDoesntComeBack)
 {
     Release("17.01");
     Session session(*this, {});
     EXPECT_EQ(session.Install({}), "");
     // On a drive that is away.
-    ZFile::Delete(Path("vst/Alpha.so"));
-    MakeLink("../away/Alpha.so", "vst/Alpha.so");
+    ZFile::Rename(Path("vst"), Path("away"));
+    MakeLink("drive", "vst");
     session.model.SelectNone();
     EXPECT_TRUE(session.installer.InstallChange());
-    EXPECT_NE(session.Finish(), "");
+    EXPECT_GE(session.Finish().Find(u"still there: Alpha.so, Beta.so."), 0);
+    EXPECT_TRUE(session.dialogs.HasSaid("Uninstalled: Alpha, Beta."));
+    EXPECT_EQ(session.installer.GetRun().GetFiles(&ZPackageResult::removed).size(), 2u);
+    EXPECT_FALSE(session.model.IsAnyRowInstalled());
+    session.model.options.SetVstFolder(Path("new"));
+    session.model.FindRow("Beta")->SetSelected(true);
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    for (const char* folder : {"new", "vst3"})
+        EXPECT_EQ(Read(folder), "Beta.so=Beta 17.01");
+}
+
+TEST_F(InstallerTest, WhatCantBeDeletedStaysInstalledAndUnselected)
+{
+    ZFile::CreatePath(Path("vst"));
+    platform::testing::SmallDisk disk(Path("vst").ToUtf8(), 1'000'000);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    disk.MakeReadOnly();
+    session.model.SelectNone();
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_GE(session.Finish().Find(u"Alpha.so"), 0);
+    EXPECT_EQ(Read("vst3"), "");
     EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
-    EXPECT_FALSE(session.model.FindRow("Beta")->IsInstalled());
+    EXPECT_EQ(session.model.GetSelectedCount(), 0);
 }
 
 TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)

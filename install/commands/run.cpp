@@ -343,7 +343,11 @@ void ZInstallRun::End()
 {
     const Kind kind = m_kind;
     m_kind = Kind::None;
-    m_model.ClearRequests();
+    // What a removal could not delete is still unwanted.
+    m_model.ClearRequests(std::ranges::none_of(m_members, [](const Member& member) {
+        return member.remove && member.state == Member::State::Done
+            && ZInstallerPackage::IsBinaryPackageName(member.name);
+    }));
     // Offline, the versions that are there still serve.
     if (m_mode.offline)
         for (ZInstallerPackage& package : m_model.packages)

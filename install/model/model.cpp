@@ -533,12 +533,12 @@ bool ZInstallModel::IsSelectable(const ZPluginRow& row) const
 
 // --- Saving ---
 
-void ZInstallModel::ClearRequests()
+void ZInstallModel::ClearRequests(bool selectsInstalled)
 {
     for (ZInstallerPackage& package : packages)
         package.ClearRequest();
     for (ZPluginRow& row : rows)
-        row.SetSelected(row.IsSelected() || row.IsInstalled());
+        row.SetSelected(row.IsSelected() || (selectsInstalled && row.IsInstalled()));
 }
 
 void ZInstallModel::Save()

@@ -137,7 +137,7 @@ public:
     // --- Saving ---
 
     // Ends the requests of all packages, and selects what is installed.
-    void ClearRequests();
+    void ClearRequests(bool selectsInstalled = true);
     void Save();
 
 private:

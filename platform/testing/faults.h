@@ -46,6 +46,7 @@ public:
     SmallDisk& operator=(const SmallDisk&) = delete;
 
     bool IsMounted() const { return m_isMounted; }
+    void MakeReadOnly() const { mount(nullptr, m_folder.c_str(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr); }
 
 private:
     const std::string m_folder;
