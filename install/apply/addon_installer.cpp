@@ -18,6 +18,7 @@
 #include "runtime/log.h"
 #include <algorithm>
 #include <optional>
+#include <ranges>
 
 static bool IsDrumPack(const ZString& path)
 {
@@ -219,7 +220,8 @@ private:
             list.folders.insert(GetRelativePath(item));
         // By its time and size a file is known also after a killed installation.
         ZAddonMarks planned;
-        const ZXmlItem chosen = ChooseItems(part, folder, list, planned);
+        std::set<ZString> giveWay;
+        const ZXmlItem chosen = ChooseItems(part, folder, list, planned, giveWay);
 
         // The drive may have gone meanwhile.
         CheckFolder(part);
@@ -239,11 +241,14 @@ private:
             m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
-        // The addon's own files that have become folders.
-        for (const auto& [path, mark] : planned)
-            if (const ZString file = FindFileInPlaceOf(folder, GetDirectory(path)); !file.IsEmpty())
-                ZFile::Delete(folder.Locate(file));
+        // From the inside: a folder that has got a new file meanwhile stays.
+        for (const ZString& path : std::views::reverse(giveWay)) {
+            const ZString place = folder.Locate(path);
+            ZFile::IsFolder(place) ? ZFile::RemoveFolder(place) : ZFile::Delete(place);
+        }
         Write(part, chosen, planned);
+        for (const ZString& path : giveWay)
+            list.files.erase(path);
         for (const auto& [path, mark] : planned) {
             list.files.erase(path);
             list.files.emplace(path, mark);
@@ -303,22 +308,45 @@ private:
         return HasContent(path, m_package, item);
     }
 
-    // A file that stands where the addon has that folder now, or one around it.
-    static ZString FindFileInPlaceOf(const ZAddonFolder& folder, ZString path)
+    // Gives what keeps a new file or folder from its place, since it isn't the addon's own: a file, or a folder that
+    // holds one. Without that, adds to giveWay what has to go first: a file that becomes a folder, or a folder with its
+    // content that becomes a file.
+    static ZString FindObstacle(
+        const ZXmlItem& item, ZAddonFolder& folder, const ZAddonList& list, std::set<ZString>& giveWay)
     {
-        while (!path.IsEmpty() && IsGone(folder.Locate(path)))
-            path = GetDirectory(path);
-        return path.IsEmpty() || ZFile::IsFolder(folder.Locate(path)) ? ZString() : path;
+        const ZString target = GetRelativePath(item);
+        ZString inTheWay = target;
+        while (!inTheWay.IsEmpty() && IsGone(folder.Locate(inTheWay)))
+            inTheWay = GetDirectory(inTheWay);
+        const bool needsFolder = inTheWay != target || item.GetName() == "dir";
+        if (inTheWay.IsEmpty() || (needsFolder && ZFile::IsFolder(folder.Locate(inTheWay))))
+            return {};
+        const ZString root = folder.Locate(inTheWay);
+        bool isOwn = true;
+        std::set<ZString> found;
+        ZFile::WalkTree(root, [&](const ZString& place, bool isFolder) {
+            const ZString path = inTheWay + place.Mid(root.Length());
+            // The sounds of other addons in a folder are not the addon's to delete.
+            isOwn &= isFolder
+                || (folder.FindInstalled(path) && !IsOthers(place) && (path == inTheWay || list.files.contains(path)));
+            // One file takes the place of another in one step.
+            if (isFolder || needsFolder || path != target)
+                found.insert(path);
+        });
+        if (!isOwn)
+            return root;
+        giveWay.merge(found);
+        return {};
     }
 
-    // Gives the index without what the user has there, and the marks that the files will get.
-    ZXmlItem ChooseItems(const Part& part, ZAddonFolder& folder, ZAddonList& list, ZAddonMarks& planned)
+    // Gives the index without what the user has there, the marks that the files will get, and what gives way to them.
+    ZXmlItem ChooseItems(
+        const Part& part, ZAddonFolder& folder, ZAddonList& list, ZAddonMarks& planned, std::set<ZString>& giveWay)
     {
         ZXmlItem chosen;
         ZXmlItem merged;
         for (const ZXmlItem& item : part.index->SubItems("dir"))
-            if (const ZString path = GetRelativePath(item);
-                !folder.LeadsOut(path) && FindFileInPlaceOf(folder, path).IsEmpty())
+            if (!folder.LeadsOut(GetRelativePath(item)) && FindObstacle(item, folder, list, giveWay).IsEmpty())
                 chosen.AddSubItem(item);
         for (const ZXmlItem& item : part.index->SubItems("file")) {
             const ZString relative = GetRelativePath(item);
@@ -329,11 +357,10 @@ private:
                 continue;
             }
             const bool leadsOut = folder.LeadsOut(relative);
-            const ZString inTheWay = IsGone(path) ? FindFileInPlaceOf(folder, GetDirectory(relative)) : relative;
-            const bool isFree = !leadsOut
-                && (inTheWay.IsEmpty() || (folder.FindInstalled(inTheWay) && !IsOthers(folder.Locate(inTheWay))));
-            const bool isSame = !isFree && HasContentOf(item, path);
-            if (isFree || (isSame && !leadsOut && list.isRebuilt)) {
+            // Without the link, an installation would bring the file.
+            const ZString obstacle = leadsOut ? folder.FindLink(relative) : FindObstacle(item, folder, list, giveWay);
+            const bool isSame = !obstacle.IsEmpty() && HasContentOf(item, path);
+            if (obstacle.IsEmpty() || (isSame && !leadsOut && list.isRebuilt)) {
                 planned[relative]
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
                 chosen.AddSubItem(item);
@@ -342,9 +369,8 @@ private:
             // Of one of the addon's that he has changed, the mark stays: he may take that back.
             if (!list.files.contains(relative))
                 list.files.emplace(relative, ZFileMark());
-            // Without the link, an installation would bring the file.
             if (!isSame)
-                m_keptFiles.insert(leadsOut ? folder.FindLink(relative) : folder.Locate(inTheWay));
+                m_keptFiles.insert(obstacle);
         }
         // When all the rest has come.
         for (const ZXmlItem& item : merged)

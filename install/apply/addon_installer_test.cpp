@@ -278,8 +278,9 @@ TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
 TEST_F(AddonInstallerTest, AFileMayBecomeAFolder)
 {
     ZXmlItem first, second;
-    AddFiles(first, {"kit", "licence"});
-    second.AddSubItem("dir").SetAttribute("path", "kit");
+    AddFiles(first, {"empty", "kit", "licence"});
+    for (const char* path : {"empty", "kit"})
+        second.AddSubItem("dir").SetAttribute("path", path);
     AddFiles(second, {"kit/a/1.wav", "kit/a/2.wav"});
     for (const bool isUsers : {false, true}) {
         const ZString kept = isUsers ? Path("samples/kit") : ZString();
@@ -291,11 +292,59 @@ TEST_F(AddonInstallerTest, AFileMayBecomeAFolder)
         EXPECT_EQ(InstallVersion(1, first), "");
         EXPECT_EQ(InstallVersion(2, second), "");
         EXPECT_EQ(Join(result.keptFiles), kept);
-        EXPECT_EQ(List(Path("samples")), isUsers ? "kit;licence" : "kit;kit/a;kit/a/1.wav;kit/a/2.wav;licence");
+        EXPECT_EQ(
+            List(Path("samples")), isUsers ? "empty;kit;licence" : "empty;kit;kit/a;kit/a/1.wav;kit/a/2.wav;licence");
+        EXPECT_TRUE(ZFile::IsFolder(Path("samples/empty")));
         EXPECT_EQ(GetVersion(), 2);
         EXPECT_EQ(Uninstall("1.zproduct"), "");
         EXPECT_EQ(List(Path("samples")), isUsers ? "kit" : "");
         EXPECT_EQ(Join(removal.keptFiles), kept);
+    }
+}
+
+TEST_F(AddonInstallerTest, AFolderMayBecomeAFile)
+{
+    const struct {
+        const char* name;
+        std::function<void()> prepare;
+        bool isKept;
+    } cases[] = {
+        {"as installed", [] {}, false},
+        {"a changed sound", [&] { Save("samples/kit/a/1.wav", "mine"); }, true},
+        {"a new sound", [&] { Save("samples/kit/a/mine.wav", "mine"); }, true},
+        {"a link", [&] { MakeLink("/no drive", "samples/kit/link"); }, true},
+        {"another addon's sound",
+            [&] {
+                ZXmlItem index("product");
+                AddFiles(index.AddSubItem("Samples"), {"kit/other.wav"});
+                EXPECT_EQ(Install(Pack("Other.zproduct", index)), "");
+            },
+            true},
+    };
+    ZXmlItem first, second;
+    first.AddSubItem("dir").SetAttribute("path", "kit/empty");
+    AddFiles(first, {"kit/a/1.wav", "kit/2.wav"});
+    AddFiles(second, {"kit"});
+    const ZString kit = Path("samples/kit");
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        EXPECT_EQ(InstallVersion(1, first), "");
+        c.prepare();
+        const std::string before = List(kit);
+        EXPECT_EQ(InstallVersion(2, second), "");
+        EXPECT_EQ(Join(result.keptFiles), c.isKept ? kit : "");
+        if (c.isKept) {
+            EXPECT_EQ(List(kit), before);
+            // As the user is advised to do.
+            ZFile::DeleteFolder(kit);
+            EXPECT_EQ(InstallVersion(1, first), "");
+            EXPECT_EQ(InstallVersion(2, second), "");
+            EXPECT_EQ(Join(result.keptFiles), "");
+        }
+        EXPECT_EQ(Load(kit), "kit");
+        EXPECT_EQ(Uninstall("1.zproduct"), "");
+        EXPECT_EQ(Join(removal.keptFiles), "");
+        EXPECT_EQ(List(Path("samples")), "");
     }
 }
 
