@@ -659,6 +659,29 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     }
 }
 
+TEST_F(AddonInstallerTest, ARemovalFromAReadOnlyDriveChangesNothing)
+{
+    ZFile::CreatePath(target.sampleRoot);
+    const platform::testing::SmallDisk disk(target.sampleRoot.ToUtf8(), 1 << 20);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav"});
+    AddFiles(index.AddSubItem("Devices"), {"a.dev"});
+    EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
+    disk.MakeReadOnly();
+    const std::string error = Uninstall("1.zproduct");
+    EXPECT_NE(error.find("Read-only"), std::string::npos);
+    // One line stands for all files.
+    EXPECT_EQ(error.find('\n'), std::string::npos);
+    EXPECT_EQ(GetVersion(), 1);
+    EXPECT_EQ(List(target.sampleRoot) + '|' + List(devices), "1.wav;2.wav|a.dev");
+    disk.MakeWritable();
+    EXPECT_EQ(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(target.sampleRoot) + '|' + List(devices), "|");
+}
+
 TEST_F(AddonInstallerTest, NothingGoesBelowTheMountPointOfADriveThatIsAway)
 {
     EXPECT_EQ(InstallVersion(1), "");

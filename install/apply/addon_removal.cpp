@@ -33,10 +33,17 @@ public:
                         list.GetPath(), list.GetProblem()));
 
         // A removal that is killed leaves less than a version.
-        m_record.SetVersion(0);
-        Attempt("Save installation log", [&] { m_record.Save(); });
-        for (const ZRecordedFolder& folder : m_folders)
+        const int32_t formerVersion = m_record.GetVersion();
+        SaveVersion(0);
+        for (const ZRecordedFolder& folder : m_folders) {
             RemoveFiles(folder);
+            if (m_failures.empty() || m_hasRemoved)
+                continue;
+            // The addon lacks nothing then, and stays whole. Of a removal that was interrupted the rest is still to do.
+            if (!m_progress.IsClosing())
+                SaveVersion(formerVersion);
+            break;
+        }
         if (!m_failures.empty())
             throw ZException(Join({m_failures.begin(), m_failures.end()}, u"\n"));
         m_record.Delete();
@@ -47,6 +54,12 @@ public:
     }
 
 private:
+    void SaveVersion(int32_t version)
+    {
+        m_record.SetVersion(version);
+        Attempt("Save installation log", [&] { m_record.Save(); });
+    }
+
     bool HasList(const ZRecordedFolder& folder) const
     {
         return folder.GetProblem().IsEmpty() && ZAddonList(folder.GetPath(), m_job.file).Exists();
@@ -90,7 +103,8 @@ private:
         ZAddonFolder folder(place.GetPath());
         ZAddonList& list = folder.GetList(m_job.file);
         const int32_t formerVersion = std::exchange(list.version, 0);
-        Attempt("Save list", [&] { list.Save(); });
+        // A full disk only hinders this.
+        const bool isSaved = Attempt("Save list", [&] { list.Save(); });
         std::set<ZString> subfolders = list.folders;
         double done = 0;
         for (auto file = list.files.begin(); file != list.files.end(); file = list.files.upper_bound(file->first)) {
@@ -108,6 +122,9 @@ private:
                 RemoveFile(folder, path, list);
             } catch (const ZException& exception) {
                 m_failures.insert(exception.GetMessage());
+                // The drive is read-only, and each file would fail alike.
+                if (!isSaved)
+                    break;
             }
         }
         // Of a drive that was pulled out meanwhile nobody knows what is left on it.
@@ -124,6 +141,7 @@ private:
         }
         folder.SaveOthers();
         list.Delete();
+        m_hasRemoved = true;
         // The inner ones first, and upwards as long as nothing else is there.
         for (auto path = subfolders.rbegin(); path != subfolders.rend(); ++path)
             for (ZString empty = *path; !empty.IsEmpty() && !folder.LeadsOut(empty); empty = GetDirectory(empty))

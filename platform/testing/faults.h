@@ -47,6 +47,7 @@ public:
 
     bool IsMounted() const { return m_isMounted; }
     void MakeReadOnly() const { mount(nullptr, m_folder.c_str(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr); }
+    void MakeWritable() const { mount(nullptr, m_folder.c_str(), nullptr, MS_REMOUNT, nullptr); }
 
 private:
     const std::string m_folder;
