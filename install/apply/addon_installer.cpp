@@ -234,6 +234,8 @@ private:
         list.files.insert(planned.begin(), planned.end());
         list.version = std::min(list.version, m_job.version - 1);
         list.Save();
+        // Nobody can unmount the drive while a file there is open.
+        ZFileStream openList(list.GetPath());
         m_record.SetName(m_job.name);
         m_record.AddFolder(part.part, part.folder);
         // Sounds that fail to come to one folder may still be in another.
@@ -259,6 +261,8 @@ private:
             }
         }
         list.version = m_job.version;
+        // Some servers don't replace an open file.
+        openList.Close();
         list.Save();
     }
 
