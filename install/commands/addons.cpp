@@ -429,9 +429,9 @@ void ZAddons::TellOfKeptSounds(const ZString& addon)
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             ZFormat(
-                "{0} has left these files and links as they are, since they were there before or have been changed. "
-                "Its own files are missing there, so some of its sounds may differ. If you want them, remove these and "
-                "install {1} again.",
+                "{0} has left these files, folders and links as they are, since they were there before or have been "
+                "changed. Its own files are missing there, so some of its sounds may differ. If you want them, move "
+                "these elsewhere and install {1} again.",
                 addon, addon),
             files));
 }

@@ -780,8 +780,9 @@ TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)
     Session session(*this, {});
     EXPECT_EQ(session.Install({}), "");
     for (const bool isOthers : {false, true}) {
-        if (isOthers)
+        if (isOthers) {
             EXPECT_EQ(chown(Save("vst/Alpha.so", "another").ToUtf8().c_str(), 12345, 12345), 0);
+        }
         session.dialogs.said.clear();
         EXPECT_FALSE(session.installer.InstallChange());
         EXPECT_EQ(session.dialogs.HasSaid("installed correctly"), !isOthers);
