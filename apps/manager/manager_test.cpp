@@ -768,9 +768,8 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_TRUE(WaitFor([&] { return !TakeRequests(".zproduct").empty(); }));
 
     manager->addons.Switch(large);
+    EXPECT_EQ(large.GetStatusText(), "") << "The tile has to wait for the download's end.";
     EXPECT_TRUE(WaitFor([&] { return large.GetActivity() == ZAddon::Activity::None; }));
-
-    EXPECT_EQ(large.GetStatusText(), "");
 
     // What can't be had doesn't stand in the way of others.
     http->AddFault({.path = "Large_1.zproduct", .count = 1, .status = 404});

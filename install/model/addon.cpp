@@ -139,7 +139,8 @@ ZString ZAddon::GetStatusText() const
         return m_activity == Activity::Downloading ? "Downloading ..." : "Queued";
     if (m_activity == Activity::Installing)
         return IsInstalled() ? "Installing update..." : "Installing...";
-    if (m_activity == Activity::Downloading)
+    // A stopped download takes a moment to end. The tile changes with the stop, not again under the user's next click.
+    if (m_activity == Activity::Downloading && NeedsDownload())
         return IsInstalled() ? "Downloading update..." : "Downloading...";
     if (IsInstalled())
         return ZFormat("Installed version {0}", m_installedVersion);

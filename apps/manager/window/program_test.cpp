@@ -280,12 +280,16 @@ TEST_F(ProgramTest, QuickClicksStartADownloadAndDontStopIt)
     Start();
     user->Click(AddonsTab);
     user->Click("Download & Install");
-    const ScreenUser::Point button = user->Locate("Stop download");
+    const ScreenUser::Point button = user->Locate("Stop download"), tab = user->Locate(AddonsTab);
     display->click(button);
     user->Sees("Download & Install");
 
-    user->Click(AddonsTab);
-    display->click(button);
+    // The first download ends under the pressed button.
+    display->click(tab);
+    display->moveTo(button);
+    display->press();
+    user->Reads("Download has been stopped.");
+    display->release();
     user->Sees("Stop download");
     const auto isStillLoading = [&] {
         user->Click("Plugins");
