@@ -94,10 +94,11 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
         display->click(tab, ZMouseButton::Right);
         User::SeesNo("Tabs");
         user->Click("AutoClearPkgs");
+        User::With<ZControl>("AutoClearPkgs", [](ZControl& box) { return box.HasFocus(); });
+        // Out of the way of the main window's button. Moved any earlier, the page would get the click elsewhere.
         User::With<ZControl>({}, [&](ZControl& page) {
-            // Out of the way of the main window's button.
             page.SetPosition({install.x + 200, page.GetPosition().y});
-            return page.FindControl("AutoClearPkgs")->HasFocus();
+            return true;
         });
         display->click(install);
         User::Reads("finished successfully");
