@@ -439,7 +439,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     TakeRequests(".zproduct");
     auto manager = Start("a");
     EXPECT_TRUE(GiveUpAddons(*manager));
-    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe waits for the folder"), 0);
+    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe has to wait. The folder"), 0);
     EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 
@@ -457,6 +457,36 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
         EXPECT_EQ(manager->model.addons[0].IsInstalled(), !isLost);
     }
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+}
+
+TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
+{
+    for (const char* name : {"Flute", "Oboe", "Styles"})
+        server->AddAddon(name, 1);
+    // Addons for other programs may have no sounds at all.
+    server->addons.FindSubItemWhere("item", "name", "Styles")->SetAttribute("type", "Styles");
+    server->Save();
+    auto manager = Start("a");
+    const auto install = [&] {
+        dialogs.said.clear();
+        TakeRequests(".zproduct");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+        return TakeRequests(".zproduct");
+    };
+    MakeLink("drive", "samples");
+    EXPECT_EQ(install(), "Styles_1.zproduct ");
+    EXPECT_TRUE(dialogs.HasSaid("reached. Mount its drive and try again, or choose another one in Settings."));
+    // The question, and one box for all.
+    EXPECT_EQ(dialogs.said.size(), 2u) << Join(dialogs.said, u"\n").ToUtf8();
+
+    ZFile::CreatePath(Path("drive"));
+    const ZString list = Save("drive/InstalledAddons/Flute_1.zproduct.xml", "<Addon name=\"Flute\" version=\"0\"/>");
+    if (!platform::testing::GiveAway(list.ToUtf8().c_str()))
+        GTEST_SKIP() << "Only root can make files of other users.";
+    EXPECT_EQ(install(), "Oboe_1.zproduct ");
+    EXPECT_TRUE(dialogs.HasSaid("Another user has installed Flute"));
+    EXPECT_EQ(Read("samples"), "Oboe.wav=Oboe 1;Styles.wav=Styles 1");
 }
 
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
@@ -480,7 +510,7 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
             GTEST_SKIP() << "Only root can make files of other users.";
     auto manager = Start("a");
     EXPECT_TRUE(GiveUpAddons(*manager));
-    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe waits for the user who has installed it"), 0);
+    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe has to wait. Another user"), 0);
     EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 
@@ -641,8 +671,10 @@ TEST_F(ManagerTest, AnInstalledAddonCanBeInstalledAgain)
     // Nor has he when the drive is away.
     ZFile::Rename(Path("samples"), Path("away"));
     MakeLink("drive", "samples");
+    TakeRequests(".zproduct");
     manager->addons.InstallAgain(manager->model.addons[0]);
     EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("Mount its drive"); }));
+    EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetStatusText() == "Installed version 2"; }));
     ZFile::Delete(Path("samples"));
     ZFile::Rename(Path("away"), Path("samples"));

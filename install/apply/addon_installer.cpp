@@ -72,6 +72,38 @@ static ZString GetRelativePath(const ZXmlItem& item)
     return JoinUntrustedPath("/", item.GetAttributeText("path")).Mid(1);
 }
 
+// Why the addon can't come to the folder; empty when it can.
+static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecordedFolder& folder)
+{
+    // Otherwise the files would go to the disk below, and vanish when the drive is back.
+    const ZString problem = folder.GetProblem();
+    if (!problem.IsEmpty())
+        return part == ZAddonPart::Devices
+            ? problem
+            : ZFormat("The folder \"{0}\" can't be reached. Mount its drive and try again, or choose another one in "
+                      "Settings.",
+                  folder.GetPath());
+    // What another user has installed serves both, and only he updates and removes it.
+    const ZAddonList list(folder.GetPath(), job.firstFile);
+    if (IsOthers(list.GetPath()) && list.GetInstalledVersion() < job.version)
+        return ZFormat(
+            "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
+    return {};
+}
+
+ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target)
+{
+    const ZAddonRecord record(job.firstFile);
+    for (const ZAddonPart part : {ZAddonPart::Samples, ZAddonPart::Drums}) {
+        if (!record.Has(part) && !EqualNoCaseFolded(type, part == ZAddonPart::Drums ? u"Thrumwell" : u"ZTonewright"))
+            continue;
+        const ZString refusal = FindRefusal(job, part, target.GetFolder(part));
+        if (!refusal.IsEmpty())
+            return refusal;
+    }
+    return {};
+}
+
 // The folder in which an instrument looks for its content. The product is what a package calls itself.
 static ZString GetProductDevicesPath(const ZString& product)
 {
@@ -183,28 +215,18 @@ private:
                 md5.GetDigestText()));
     }
 
-    // Otherwise the files would go to the disk below, and vanish when the drive is back.
-    static void CheckFolder(const Part& part)
+    void CheckFolder(const Part& part) const
     {
-        const ZString problem = part.folder.GetProblem();
-        if (!problem.IsEmpty())
-            throw ZException(part.part == ZAddonPart::Devices
-                    ? problem
-                    : ZFormat(
-                          "The folder \"{0}\" can't be reached. Mount its drive and try again, or choose another one "
-                          "in Settings.",
-                          part.folder.GetPath()));
+        const ZString refusal = FindRefusal(m_job, part.part, part.folder);
+        if (!refusal.IsEmpty())
+            throw ZException(refusal);
     }
 
     void Extract(const Part& part)
     {
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
-        // What another user has installed serves both, and only he updates and removes it.
         if (IsOthers(list.GetPath())) {
-            if (list.GetInstalledVersion() < m_job.version)
-                throw ZException(ZFormat("Another user has installed {0} in \"{1}\", and has to update it there.",
-                    m_job.name, part.folder.GetPath()));
             m_record.AddFolder(part.part, part.folder);
             return;
         }

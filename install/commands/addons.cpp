@@ -250,7 +250,7 @@ void ZAddons::BeginChanges()
 std::optional<ZWorker::Job> ZAddons::NextDownload()
 {
     for (ZAddon& addon : m_model.addons) {
-        if (!addon.NeedsDownload() || (addon.IsInstalled() && !IsLookedUp()))
+        if (!addon.NeedsDownload() || !IsLookedUp())
             continue;
         if (addon.GetNextTry() > Clock::now()) {
             m_services.worker.WakeAt(addon.GetNextTry());
@@ -267,25 +267,6 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
     return {};
 }
 
-// Why an update can't come now, though nothing is wrong. Nobody has asked for it, so that is no news.
-static ZString FindReasonToWait(const ZAddonRecord& record, int32_t version)
-{
-    const ZAddonTarget target = GetTarget();
-    for (const ZAddonPart part : {ZAddonPart::Samples, ZAddonPart::Drums}) {
-        if (!record.Has(part))
-            continue;
-        const ZRecordedFolder folder = target.GetFolder(part);
-        if (!folder.GetProblem().IsEmpty())
-            return ZFormat("The update of {0} waits for the folder \"{1}\", which can't be reached.", record.GetName(),
-                folder.GetPath());
-        const ZAddonList list(folder.GetPath(), record.GetFile());
-        if (IsOthers(list.GetPath()) && list.GetInstalledVersion() < version)
-            return ZFormat("The update of {0} waits for the user who has installed it in \"{1}\".", record.GetName(),
-                folder.GetPath());
-    }
-    return {};
-}
-
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
     const ZDownload download = addon.GetNextDownload(m_model.options.GetAddonFolder());
@@ -295,39 +276,49 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
-    const auto reasonToWait = std::make_shared<ZString>();
+    const ZAddonJob job = {.name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
+    const auto refusal = std::make_shared<ZString>();
     return {
-        [=, isUpdate = addon.IsInstalled(), firstFile = addon.GetFirstFile(), services = m_services] {
-            if (isUpdate)
-                Attempt("Look at the folders of an addon",
-                    [&] { *reasonToWait = FindReasonToWait(ZAddonRecord(firstFile), file.version); });
-            if (!reasonToWait->IsEmpty())
-                return;
+        [=, type = addon.GetType(), services = m_services] {
             if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
                 throw ZException("Addon is not present in offline installation data.");
-            DownloadFile(services.server, download, services.progress);
+            Attempt("Look at the folders of an addon", [&] { *refusal = FindAddonRefusal(job, type, GetTarget()); });
+            if (refusal->IsEmpty())
+                DownloadFile(services.server, download, services.progress);
         },
-        [=, this](const ZString& error) { OnDownloaded(file, error, *reasonToWait); },
+        [=, this](const ZString& error) { OnDownloaded(file, error, *refusal); },
     };
 }
 
-void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString& reasonToWait)
+void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString& refusal)
 {
     ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
     if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
-    else if (!reasonToWait.IsEmpty())
-        GiveUpDownload(addon, reasonToWait);
-    else if (error.IsEmpty())
+    else if (error.IsEmpty() && refusal.IsEmpty())
         m_files.push_front(file);
-    else if (m_services.mode.offline && !m_services.progress.IsAbortRequested())
-        OnMissingOffline(addon, error);
     // Something else goes first.
-    else if (!m_services.progress.IsAbortRequested()) {
+    else if (m_services.progress.IsAbortRequested())
+        return;
+    else if (!refusal.IsEmpty())
+        OnRefused(addon, refusal);
+    else if (m_services.mode.offline)
+        OnMissingOffline(addon, error);
+    else {
         addon.OnDownloadFailed(ZFile::GetSize(file.path));
         m_services.progress.Report(ZRetry::Describe(addon.GetName(), error), 0);
     }
+}
+
+void ZAddons::OnRefused(ZAddon& addon, const ZString& refusal)
+{
+    // Nobody has asked for an update, so that is no news.
+    if (!addon.IsQueued())
+        return GiveUpDownload(addon, ZFormat("The update of {0} has to wait. {1}", addon.GetName(), refusal));
+    const ZString error = ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), refusal);
+    GiveUpDownload(addon, error);
+    TellOfFailure(nullptr, error);
 }
 
 void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)

@@ -74,7 +74,8 @@ private:
     void Changed();
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZAddon& addon);
-    void OnDownloaded(const File& file, const ZString& error, const ZString& reasonToWait);
+    void OnDownloaded(const File& file, const ZString& error, const ZString& refusal);
+    void OnRefused(ZAddon& addon, const ZString& refusal);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
     void OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error);
