@@ -459,6 +459,23 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
 }
 
+TEST_F(ManagerTest, AnAddonThatCantBeRemovedStaysInstalled)
+{
+    ZFile::CreatePath(Path("samples"));
+    const platform::testing::SmallDisk disk(Path("samples").ToUtf8(), 1 << 20);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Flute", 1);
+    server->Save();
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    disk.MakeReadOnly();
+    manager->addons.Uninstall({"Flute"});
+    EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("Read-only"); }));
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetStatusText() == "Installed version 1"; }));
+}
+
 TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
 {
     for (const char* name : {"Flute", "Oboe", "Styles"})

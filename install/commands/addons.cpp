@@ -618,8 +618,11 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
                 addon.SetInstalledVersion(0);
         m_model.settings.Save();
     }
-    if (!error.IsEmpty())
+    if (!error.IsEmpty()) {
         m_removed.errors.insert(error);
+        // It may have deleted nothing.
+        LookAgain();
+    }
     if (isUntouched || !error.IsEmpty())
         m_removed.failures.push_back(removal.name);
     else
