@@ -652,6 +652,12 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
         EXPECT_EQ(List(devices), c.isAsked ? "a.dev" : "");
         EXPECT_EQ(ZAddonRecord("A.zproduct").GetVersion(), c.isAsked);
         if (c.isAsked) {
+            // Nor when only a part has been installed, or is left.
+            ZAddonRecord record("A.zproduct");
+            record.SetVersion(0);
+            record.Save();
+            EXPECT_EQ(Uninstall("A.zproduct"), error);
+            EXPECT_EQ(List(devices), "a.dev");
             EXPECT_EQ(Uninstall("A.zproduct", {c.folder}), "");
         }
         EXPECT_EQ(List(devices), "");
@@ -659,27 +665,39 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     }
 }
 
-TEST_F(AddonInstallerTest, ARemovalFromAReadOnlyDriveChangesNothing)
+TEST_F(AddonInstallerTest, ARemovalGoesOnWhenTheDriveCanBeWritten)
 {
-    ZFile::CreatePath(target.sampleRoot);
-    const platform::testing::SmallDisk disk(target.sampleRoot.ToUtf8(), 1 << 20);
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
     const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
-    ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav"});
-    AddFiles(index.AddSubItem("Devices"), {"a.dev"});
-    EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
-    disk.MakeReadOnly();
-    const std::string error = Uninstall("1.zproduct");
-    EXPECT_NE(error.find("Read-only"), std::string::npos);
-    // One line stands for all files.
-    EXPECT_EQ(error.find('\n'), std::string::npos);
-    EXPECT_EQ(GetVersion(), 1);
-    EXPECT_EQ(List(target.sampleRoot) + '|' + List(devices), "1.wav;2.wav|a.dev");
-    disk.MakeWritable();
-    EXPECT_EQ(Uninstall("1.zproduct"), "");
-    EXPECT_EQ(List(target.sampleRoot) + '|' + List(devices), "|");
+    const struct {
+        ZString folder;
+        int32_t version;
+        const char* left;
+    } cases[] = {
+        // Nothing has changed then.
+        {target.sampleRoot, 1, "1.wav;2.wav|a.dev"},
+        {devices, 0, "|a.dev"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.left);
+        ZFile::CreatePath(c.folder);
+        const platform::testing::SmallDisk disk(c.folder.ToUtf8(), 1 << 20);
+        if (!disk.IsMounted())
+            GTEST_SKIP() << "needs root";
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav"});
+        AddFiles(index.AddSubItem("Devices"), {"a.dev"});
+        EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
+        disk.MakeReadOnly();
+        const std::string error = Uninstall("1.zproduct");
+        EXPECT_NE(error.find("Read-only"), std::string::npos);
+        // One line stands for all files.
+        EXPECT_EQ(error.find('\n'), std::string::npos);
+        EXPECT_EQ(GetVersion(), c.version);
+        EXPECT_EQ(List(target.sampleRoot) + '|' + List(devices), c.left);
+        disk.MakeWritable();
+        EXPECT_EQ(Uninstall("1.zproduct"), "");
+        EXPECT_EQ(List(target.sampleRoot) + '|' + List(devices), "|");
+    }
 }
 
 TEST_F(AddonInstallerTest, NothingGoesBelowTheMountPointOfADriveThatIsAway)

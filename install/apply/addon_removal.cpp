@@ -46,6 +46,9 @@ public:
         }
         if (!m_failures.empty())
             throw ZException(Join({m_failures.begin(), m_failures.end()}, u"\n"));
+        // Last: a folder on record without its list would count as another drive's.
+        for (const ZRecordedFolder& folder : m_folders)
+            ZAddonList(folder.GetPath(), m_job.file).Delete();
         m_record.Delete();
         m_progress.Report(ZFormat("Uninstallation of {0} completed successfully.", m_record.GetName()), 0);
         for (const ZString& path : m_result.keptFiles)
@@ -83,7 +86,7 @@ private:
             m_result.keptFiles.insert(found->GetPath());
         else if (found)
             m_folders.push_back(*found);
-        else if (m_record.GetVersion() && !IsLost(folders[last]))
+        else if (!IsLost(folders[last]))
             m_result.missingFolders.insert(folders[last].GetPath());
         for (const ZRecordedFolder& folder : folders)
             if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)
@@ -140,7 +143,6 @@ private:
             return;
         }
         folder.SaveOthers();
-        list.Delete();
         m_hasRemoved = true;
         // The inner ones first, and upwards as long as nothing else is there.
         for (auto path = subfolders.rbegin(); path != subfolders.rend(); ++path)
