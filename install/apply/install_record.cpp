@@ -259,7 +259,7 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
             if (notes && !GetMark(*step.item).MatchesStatus(step.path))
                 notes->insert(DescribeOthers(step.GetPlace()));
             return true;
-        });
+        }) && record.PlanRemoval(record.MakeLeftOverFilter()).empty();
     });
     return hasAll;
 }
@@ -342,6 +342,12 @@ const std::vector<ZInstallRecord>& ZInstallRecord::GetOthers() const
     return *m_others;
 }
 
+// A file may have moved to another package.
+bool ZInstallRecord::IsInOtherPackage(const ZString& path) const
+{
+    return std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.m_files.contains(path); });
+}
+
 ZString ZInstallRecord::FindProblem(const ZInstallStep& step) const
 {
     if (const auto folder = m_folders.find(step.root); folder != m_folders.end()) {
@@ -411,6 +417,16 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
     return plan;
 }
 
+// What is missing may have a draft.
+ZInstallRecord::Wants ZInstallRecord::MakeLeftOverFilter() const
+{
+    return [this, installed = ZPluginFilter(m_script, m_installed.plugins.GetFileNames())](const ZInstallStep& step) {
+        return m_files.at(step.path).version.IsEmpty() && !installed.Wants(step)
+            && (HasWritten(step.path) || (IsGone(step.path) && FindProblem(step).IsEmpty()))
+            && !IsInOtherPackage(step.path);
+    };
+}
+
 void ZInstallRecord::RemovePlugins(const ZPackageJob& job, const Wants& wants)
 {
     ZStringArray left;
@@ -455,18 +471,10 @@ void ZInstallRecord::AddCleanup(ZInstallPlan& installation, const std::set<ZStri
             isBelowFile |= files.contains(path);
         return isBelowFile || folders.contains(step.path);
     };
-    // An installation was killed, and its plug-ins have never been installed. What is missing may have a draft.
-    const ZPluginFilter installed(m_script, m_installed.plugins.GetFileNames());
-    const auto isLeftOver = [&](const ZInstallStep& step) {
-        return m_files.at(step.path).version.IsEmpty() && !installed.Wants(step)
-            && (HasWritten(step.path) || (IsGone(step.path) && FindProblem(step).IsEmpty()));
-    };
-    // A file may have moved to another package.
     const auto isObsolete = [&](const ZInstallStep& step) {
-        const bool isReplaced = bundles.contains(step.bundle) || dropped.contains(step.path) || isInTheWay(step);
-        return !written.contains(step.path) && ((isReplaced && HasWritten(step.path)) || isLeftOver(step))
-            && std::ranges::none_of(
-                GetOthers(), [&](const ZInstallRecord& other) { return other.m_files.contains(step.path); });
+        return !written.contains(step.path)
+            && (bundles.contains(step.bundle) || dropped.contains(step.path) || isInTheWay(step))
+            && HasWritten(step.path) && !IsInOtherPackage(step.path);
     };
     ZInstallPlan plan;
     const auto addCleanup = [&](bool comesFirst) {

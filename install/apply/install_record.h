@@ -33,8 +33,8 @@ public:
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
     // target. More formats and folders do no harm, and another user's plug-in counts in any version: the notes tell of
-    // those that differ. False after an installation that hasn't finished, and when somebody has deleted a plug-in's
-    // file.
+    // those that differ. False after an installation that hasn't finished, when somebody has deleted a plug-in's
+    // file, and while anything is left of others.
     static bool HasInstalled(const ZString& path, const ZString& version, const ZStringArray& plugins,
         const ZInstallTarget& target, std::set<ZString>* notes = nullptr);
 
@@ -67,9 +67,11 @@ public:
     // The steps that remove those files on record that are wanted, and the folders that this empties.
     using Wants = std::function<bool(const ZInstallStep& file)>;
     ZInstallPlan PlanRemoval(const Wants& wants) const;
+    // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
+    // away when they were removed.
+    Wants MakeLeftOverFilter() const;
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
-    // files, and the files that the script drops; also of what a killed installation has left of other plug-ins. It
-    // must be planned before Begin.
+    // files, and the files that the script drops. It must be planned before Begin.
     void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
     // Before the first file is written. A file that will be replaced is on record as it is and as it will be.
     void Begin(
@@ -108,6 +110,7 @@ private:
     void SetScript(const ZXmlItem& script);
     ZStringArray FindFiles(const ZString& place) const;
     const std::vector<ZInstallRecord>& GetOthers() const;
+    bool IsInOtherPackage(const ZString& path) const;
 
     ZString m_path;
     ZXmlItem m_script;

@@ -181,12 +181,12 @@ std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, c
     return lacking;
 }
 
-// The steps that remove what has been installed from where the settings no longer want it. Hosts would go on finding
-// it. Where another user's serves in the new place, the former copy stays: his may be older, or go.
-ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& job, ZInstallTarget target)
+// Tells what has been installed where the settings no longer want it. Hosts would go on finding it. Where another
+// user's serves in the new place, the former copy stays: his may be older, or go.
+ZInstallRecord::Wants MakeFormerFilter(const ZInstallRecord& record, const ZPackageJob& job, ZInstallTarget target)
 {
     if (!IsPluginPackage(record.GetScript()))
-        return {};
+        return [](const ZInstallStep&) { return false; };
     const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
     std::multimap<ZString, ZString> installed;
     std::set<ZString> others;
@@ -203,12 +203,12 @@ ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& 
     std::set<ZString> wanted;
     for (const ZInstallStep& step : PlanPackage(script, job.plugins.GetFileNames()))
         wanted.insert(step.GetPlace());
-    return record.PlanRemoval([&](const ZInstallStep& step) {
+    return [=](const ZInstallStep& step) {
         const auto [first, last] = installed.equal_range(getName(step));
         // A link that the user has left in a former folder may lead to the new copy.
         return first != last && !others.contains(getName(step)) && !wanted.contains(step.GetPlace())
             && std::none_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); });
-    });
+    };
 }
 
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
@@ -271,16 +271,19 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.AddPlugins(job, result.lacking);
     record.Save();
 
-    ZInstallPlan formerFolders = ignored.empty() ? PlanFormerFolders(record, job, target) : ZInstallPlan();
-    std::erase_if(formerFolders, [&](const ZInstallStep& step) { return !record.FindProblem(step).IsEmpty(); });
+    const ZInstallRecord::Wants isFormer = MakeFormerFilter(record, job, target);
+    const ZInstallRecord::Wants isLeftOver = record.MakeLeftOverFilter();
+    ZInstallPlan unwanted = record.PlanRemoval(
+        [&](const ZInstallStep& step) { return (ignored.empty() && isFormer(step)) || isLeftOver(step); });
+    std::erase_if(unwanted, [&](const ZInstallStep& step) { return !record.FindProblem(step).IsEmpty(); });
     Append(result.notes, usersFiles.Describe());
-    if (formerFolders.empty())
+    if (unwanted.empty())
         return;
     try {
-        Remove(record, std::move(formerFolders), job, dialogs, progress, result);
+        Remove(record, std::move(unwanted), job, dialogs, progress, result);
     } catch (const ZException& exception) {
         // The package is installed all the same.
-        result.failures.push_back("A copy in a former folder could not be removed: " + exception.GetMessage());
+        result.failures.push_back("A copy that is no longer wanted could not be removed: " + exception.GetMessage());
     }
 }
 

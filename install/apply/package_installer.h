@@ -71,8 +71,8 @@ struct ZPackageResult {
     // The file names of the job's plug-ins that the package has no file for.
     ZStringArray lacking;
     // What the installed package still lacks: files that the user goes on without, presets that a silent run could not
-    // merge, or that are on a drive that is away, and the removal of copies in former folders. The next installation
-    // tries it again. Of a removal: what it has left, although it should go.
+    // merge, or that are on a drive that is away, and the removal of copies that are no longer wanted. The next
+    // installation tries it again. Of a removal: what it has left, although it should go.
     ZStringArray failures;
     // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
     ZStringArray installed;

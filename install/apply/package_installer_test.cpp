@@ -1150,7 +1150,19 @@ TEST_F(PackageInstallerTest, ARemovalTakesWhatItReachesAndTheRestLater)
     run([&] { return Install().empty(); });
     EXPECT_EQ(Read("away"), "Alpha.so=a;Beta.so=a;Gamma.so=a");
     ZFile::Rename(Path("away"), Path("drive"));
-    run([&] { return Install().empty(); });
+    const auto hasInstalled = [&] {
+        return ZInstallRecord::HasInstalled(m_job.statePath, m_job.version, m_job.plugins.GetFileNames(), m_target);
+    };
+    run([&] { return !hasInstalled(); });
+    // What can't be deleted there doesn't keep the others from a new version.
+    m_job.version = "17.02";
+    platform::testing::SetAccess(Path("drive").ToUtf8().c_str(), 0555);
+    run([&] { return Install().empty() && m_failures.size() == 1 && m_failures[0].Find(u"Alpha.so") >= 0; });
+    EXPECT_EQ(ZInstallRecord::ReadInstalled(m_job.statePath).version, "17.02");
+    run([&] { return !hasInstalled(); });
+    platform::testing::SetAccess(Path("drive").ToUtf8().c_str(), 0755);
+    run([&] { return Install().empty() && m_failures.empty(); });
+    run(hasInstalled);
     EXPECT_EQ(Read("drive"), "");
     EXPECT_EQ(Read("new"), "Gamma.so=a");
 
