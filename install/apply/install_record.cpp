@@ -214,6 +214,14 @@ std::set<ZString> ZInstallRecord::FindUsedFolders(const ZString& path)
     return folders;
 }
 
+ZString ZInstallRecord::FindFolderProblem(const ZString& path, const ZString& folder)
+{
+    ZInstallRecord record(path);
+    if (IsGone(path) || !Attempt("Read record", [&] { record.Load(); }) || !record.m_folders.contains(folder))
+        return {};
+    return record.m_folders.at(folder).folder.GetProblem();
+}
+
 bool ZInstallRecord::ListsFiles(const ZString& path)
 {
     if (IsGone(path))

@@ -29,6 +29,8 @@ public:
     static void RenamePlugin(const ZString& path, const ZString& name, const ZString& newName);
     // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
     static std::set<ZString> FindUsedFolders(const ZString& path);
+    // Why nobody can look at the folder now. Empty when nothing is wrong, and when nothing was installed there.
+    static ZString FindFolderProblem(const ZString& path, const ZString& folder);
     // Whether there is anything to remove. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the

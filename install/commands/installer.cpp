@@ -121,8 +121,9 @@ ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
     return formats;
 }
 
-// Tells the user what is wrong with the folder. One that can't be made is also a failure of the command.
-ZInstaller::VstFolder ZInstaller::CheckVst64Folder(const ZString& advice)
+// Tells the user what is wrong with the folder. One that can't be made is also a failure of the command. Nothing is
+// made in the place of a drive that is away.
+ZInstaller::VstFolder ZInstaller::CheckVst64Folder(const ZString& advice, bool mayBeAway)
 {
     const ZString folder = m_model.options.GetVstFolder();
     if (folder.IsEmpty()) {
@@ -133,7 +134,13 @@ ZInstaller::VstFolder ZInstaller::CheckVst64Folder(const ZString& advice)
                 "VST plugins or disable VST plugins from installation settings. ");
         return VstFolder::NotSet;
     }
-    const std::optional<ZString> problem = LookAtDisk([folder] { ZFile::CreatePath(folder); });
+    const std::optional<ZString> problem = LookAtDisk([=, record = m_model.GetStatePath(m_model.FindBinaries())] {
+        const ZString reach = ZInstallRecord::FindFolderProblem(record, folder);
+        if (reach.IsEmpty())
+            ZFile::CreatePath(folder);
+        else if (!mayBeAway)
+            throw ZException(reach);
+    });
     if (!problem)
         return VstFolder::Failed;
     if (problem->IsEmpty())
@@ -258,7 +265,8 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     for (const ZPluginRow* row : wanted)
         CheckRequiredPacks(row->name);
     if (m_model.options.GetFormats().vst) {
-        if (CheckVst64Folder() != VstFolder::Ready)
+        // A removal takes what it reaches, and names the rest.
+        if (CheckVst64Folder({}, !unwanted.empty()) != VstFolder::Ready)
             return false;
         WriteToLog("Install/change: VST64 folder OK");
     }

@@ -54,7 +54,7 @@ private:
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
     bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
-    VstFolder CheckVst64Folder(const ZString& advice = {});
+    VstFolder CheckVst64Folder(const ZString& advice = {}, bool mayBeAway = false);
 
     template <class Matches> Rows CollectRows(Matches&& matches);
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);

@@ -1,4 +1,5 @@
 #include "install/commands/installer.h"
+#include "data/tree/tree_file.h"
 #include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
 
@@ -752,6 +753,34 @@ TEST_F(InstallerTest, WhatIsRemovedOnlyWithinReachDoesntComeBack)
     EXPECT_EQ(session.Finish(), "");
     for (const char* folder : {"new", "vst3"})
         EXPECT_EQ(Read(folder), "Beta.so=Beta 17.01");
+}
+
+TEST_F(InstallerTest, WithoutTheVstDriveTheRestIsRemovedAndNothingTakesItsPlace)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    const ZString path = Path("manager/Installed/BINEffects_binx64.state");
+    ZXmlItem record;
+    record.LoadFromFile(path);
+    for (ZXmlItem& folder : record.GetSubItem("installed").SubItems("folder"))
+        folder.SetAttribute("mount", "/no drive");
+    SaveXmlToFile(record, path);
+    ZFile::Rename(Path("vst"), Path("away"));
+
+    Session session(*this, {});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    session.model.FindRow("Beta")->SetSelected(false);
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_GE(session.Finish().Find(u"still there: Beta.so."), 0);
+    EXPECT_TRUE(session.dialogs.HasSaid("Or choose another folder for VST plugins in Settings."));
+    EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
+
+    Release("17.02");
+    Session update(*this, {});
+    EXPECT_FALSE(update.installer.CheckForUpdates());
+    EXPECT_GE(update.Finish().Find(Path("vst") + "\" can't be reached"), 0);
+    EXPECT_EQ(Read("vst3") + ';' + ReadShared(), "Alpha.so=Alpha 17.01;Common.txt=Common 17.01");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")));
 }
 
 TEST_F(InstallerTest, WhatCantBeDeletedStaysInstalledAndUnselected)
