@@ -253,7 +253,7 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
     Attempt("Read record", [&] {
         ZInstallRecord record(path);
         record.Load();
-        ZXmlItem script = record.m_script;
+        ZXmlItem& script = record.m_script;
         UpdateSelectedComponentsAndPaths(script, target);
         const ZInstallPlan plan = PlanPackage(script, plugins);
         record.TakeNames(plan);
@@ -268,6 +268,9 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
                 notes->insert(DescribeOthers(step.GetPlace()));
             return true;
         }) && record.PlanRemoval(record.MakeLeftOverFilter()).empty();
+        if (notes && hasAll)
+            for (const ZString& note : record.DescribeStayingCopies(plugins, target))
+                notes->insert(note);
     });
     return hasAll;
 }
@@ -423,6 +426,46 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
                 step.bundle.IsEmpty() != isInBundle)
                 plan.push_back(std::move(step));
     return plan;
+}
+
+ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
+    const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere) const
+{
+    if (!IsPluginPackage(m_script))
+        return [](const ZInstallStep&) { return false; };
+    const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
+    std::multimap<ZString, ZString> installed;
+    std::set<ZString> others;
+    for (const ZInstallStep& step : PlanPackage(m_script, plugins)) {
+        if (step.kind == Kind::WriteFile)
+            installed.emplace(getName(step), step.GetPlace());
+        if (LeadsToOthers(step))
+            others.insert(getName(step));
+    }
+    // A format that is switched off stays where it is, and two may share a folder.
+    target.formats = {};
+    ZXmlItem script = m_script;
+    UpdateSelectedComponentsAndPaths(script, target);
+    std::set<ZString> wanted;
+    for (const ZInstallStep& step : PlanPackage(script, plugins))
+        wanted.insert(step.GetPlace());
+    return [=](const ZInstallStep& step) {
+        const auto [first, last] = installed.equal_range(getName(step));
+        // A link that the user has left in a former folder may lead to the new copy.
+        return first != last && others.contains(getName(step)) == areOthersThere && !wanted.contains(step.GetPlace())
+            && std::none_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); });
+    };
+}
+
+ZStringArray ZInstallRecord::DescribeStayingCopies(const ZStringArray& plugins, const ZInstallTarget& target) const
+{
+    std::set<ZString> notes;
+    for (const ZInstallStep& step : PlanRemoval(MakeFormerFilter(plugins, target, true)))
+        if (step.kind == Kind::DeleteFile && !IsGone(step.path))
+            notes.insert(ZFormat("The chosen folder has another user's plugins. Your own copies in \"{0}\" stay, and "
+                                 "aren't updated.",
+                step.root));
+    return {notes.begin(), notes.end()};
 }
 
 // What is missing may have a draft.

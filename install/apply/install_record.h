@@ -35,8 +35,8 @@ public:
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
     // target. More formats and folders do no harm, and another user's plug-in counts in any version: the notes tell of
-    // those that differ. False after an installation that hasn't finished, when somebody has deleted a plug-in's
-    // file, and while anything is left of others.
+    // those that differ, and of the own copies that stay elsewhere. False after an installation that hasn't finished,
+    // when somebody has deleted a plug-in's file, and while anything is left of others.
     static bool HasInstalled(const ZString& path, const ZString& version, const ZStringArray& plugins,
         const ZInstallTarget& target, std::set<ZString>* notes = nullptr);
 
@@ -69,6 +69,11 @@ public:
     // The steps that remove those files on record that are wanted, and the folders that this empties.
     using Wants = std::function<bool(const ZInstallStep& file)>;
     ZInstallPlan PlanRemoval(const Wants& wants) const;
+    // What has been installed where the settings no longer want it. Hosts would go on finding it. Where another user's
+    // serves in the new place, the former copy stays: his may be older, or go. With areOthersThere only those.
+    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere = false) const;
+    // Tells the user of the former copies that stay.
+    ZStringArray DescribeStayingCopies(const ZStringArray& plugins, const ZInstallTarget& target) const;
     // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
     // away when they were removed.
     Wants MakeLeftOverFilter() const;

@@ -181,36 +181,6 @@ std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, c
     return lacking;
 }
 
-// Tells what has been installed where the settings no longer want it. Hosts would go on finding it. Where another
-// user's serves in the new place, the former copy stays: his may be older, or go.
-ZInstallRecord::Wants MakeFormerFilter(const ZInstallRecord& record, const ZPackageJob& job, ZInstallTarget target)
-{
-    if (!IsPluginPackage(record.GetScript()))
-        return [](const ZInstallStep&) { return false; };
-    const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
-    std::multimap<ZString, ZString> installed;
-    std::set<ZString> others;
-    for (const ZInstallStep& step : PlanPackage(record.GetScript(), job.plugins.GetFileNames())) {
-        if (step.kind == Kind::WriteFile)
-            installed.emplace(getName(step), step.GetPlace());
-        if (LeadsToOthers(step))
-            others.insert(getName(step));
-    }
-    // A format that is switched off stays where it is, and two may share a folder.
-    target.formats = {};
-    ZXmlItem script = record.GetScript();
-    UpdateSelectedComponentsAndPaths(script, target);
-    std::set<ZString> wanted;
-    for (const ZInstallStep& step : PlanPackage(script, job.plugins.GetFileNames()))
-        wanted.insert(step.GetPlace());
-    return [=](const ZInstallStep& step) {
-        const auto [first, last] = installed.equal_range(getName(step));
-        // A link that the user has left in a former folder may lead to the new copy.
-        return first != last && !others.contains(getName(step)) && !wanted.contains(step.GetPlace())
-            && std::none_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); });
-    };
-}
-
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
@@ -271,12 +241,14 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.AddPlugins(job, result.lacking);
     record.Save();
 
-    const ZInstallRecord::Wants isFormer = MakeFormerFilter(record, job, target);
+    const ZStringArray plugins = job.plugins.GetFileNames();
+    const ZInstallRecord::Wants isFormer = record.MakeFormerFilter(plugins, target);
     const ZInstallRecord::Wants isLeftOver = record.MakeLeftOverFilter();
     ZInstallPlan unwanted = record.PlanRemoval(
         [&](const ZInstallStep& step) { return (ignored.empty() && isFormer(step)) || isLeftOver(step); });
     std::erase_if(unwanted, [&](const ZInstallStep& step) { return !record.FindProblem(step).IsEmpty(); });
     Append(result.notes, usersFiles.Describe());
+    Append(result.notes, record.DescribeStayingCopies(plugins, target));
     if (unwanted.empty())
         return;
     try {

@@ -2,6 +2,7 @@
 #include "data/tree/tree_file.h"
 #include "install/apply/install_record.h"
 #include "install/testing/installation_test.h"
+#include <algorithm>
 
 namespace {
 
@@ -959,17 +960,25 @@ TEST_F(PackageInstallerTest, AFormerCopyStaysWhileAnothersIsInTheNewFolder)
     run([&] { return Install().empty(); });
     const std::string own = Read("own");
     m_target.vstFolder = Path("vst");
+    // Each time he is told of the own copies, and of the other user's while they are of another version.
+    const auto isTold = [&](size_t count) {
+        std::set<ZString> notes;
+        const auto namesOwn = [&](const ZString& note) { return note.Find(Path("own") + "\" stay") >= 0; };
+        return ZInstallRecord::HasInstalled(m_job.statePath, "17.02", {}, m_target, &notes) && notes.size() == count
+            && std::ranges::any_of(notes, namesOwn) && Install().empty() && m_notes.size() == count
+            && std::ranges::any_of(m_notes, namesOwn);
+    };
     for (int i = 0; i < 2; ++i) {
-        run([&] {
-            std::set<ZString> notes;
-            return ZInstallRecord::HasInstalled(m_job.statePath, "17.02", {}, m_target, &notes) && notes.size() == 2
-                && Install().empty() && m_notes.size() == 2;
-        });
+        run([&] { return isTold(3); });
         EXPECT_EQ(Read("vst"), others);
         EXPECT_EQ(Read("own"), own);
     }
+    m_target.formats.vst3 = false;
+    EXPECT_EQ(Install(), "");
+    m_target.formats = {};
+    run([&] { return isTold(1); });
     EXPECT_EQ(Uninstall(), "");
-    run([&] { return Install().empty(); });
+    run([&] { return Install().empty() && m_notes.empty(); });
     EXPECT_EQ(Read("vst"), own);
     EXPECT_EQ(Read("own"), "");
 }
