@@ -582,6 +582,12 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.InstallAgain(oboe);
             },
             "Oboe.wav=Oboe 1"},
+        {"a removal, then all",
+            [&](ZAddons& addons, ZAddon&) {
+                addons.Uninstall({"Flute", "Oboe"});
+                addons.InstallAll();
+            },
+            "Flute.wav=Flute 1;Oboe.wav=Oboe 1"},
         {"a removal that ends before the answer",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.Uninstall({"Flute", "Oboe"});

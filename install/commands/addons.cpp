@@ -92,9 +92,12 @@ void ZAddons::InstallAll()
 
 void ZAddons::RequestAll()
 {
-    for (ZAddon& addon : m_model.addons)
-        if (!addon.IsInstalled() && m_model.PassesAddonFilter(addon))
+    for (ZAddon& addon : m_model.addons) {
+        const auto isItsRemoval = [&](const Removal& removal) { return removal.job.file == addon.GetFirstFile(); };
+        const bool willBeMissing = !addon.IsInstalled() || std::ranges::any_of(m_removals, isItsRemoval);
+        if (willBeMissing && m_model.PassesAddonFilter(addon))
             Request(addon);
+    }
     Changed();
 }
 
@@ -561,6 +564,8 @@ void ZAddons::Uninstall(const ZStringArray& names)
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removed = {};
+    // Otherwise the look at the folders would bring these again.
+    m_installsAll = false;
     for (const ZAddonRecord& record : FindAddonRecords()) {
         if (!Contains(names, record.GetName()))
             continue;
