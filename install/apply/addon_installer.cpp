@@ -95,7 +95,8 @@ ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddon
 {
     const ZAddonRecord record(job.firstFile);
     for (const ZAddonPart part : {ZAddonPart::Samples, ZAddonPart::Drums}) {
-        if (!record.Has(part) && !EqualNoCaseFolded(type, part == ZAddonPart::Drums ? u"Thrumwell" : u"ZTonewright"))
+        const bool isOfType = EqualNoCaseFolded(type, part == ZAddonPart::Drums ? u"Thrumwell" : u"ZTonewright");
+        if (!(record.Exists() ? record.Has(part) : isOfType))
             continue;
         const ZString refusal = FindRefusal(job, part, target.GetFolder(part));
         if (!refusal.IsEmpty())

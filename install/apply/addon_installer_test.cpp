@@ -720,6 +720,22 @@ TEST_F(AddonInstallerTest, NothingGoesBelowTheMountPointOfADriveThatIsAway)
     EXPECT_EQ(List(Path("nas")), "samples");
 }
 
+TEST_F(AddonInstallerTest, InstrumentsAloneNeedNoDriveForSamples)
+{
+    MakeLink("/no drive", "link");
+    target.sampleRoot = Path("link");
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Devices"), {"a.dev"});
+    const ZString package = Pack("1.zproduct", index);
+    const auto isRefused = [&] {
+        return !FindAddonRefusal({.name = "Addon", .firstFile = "1.zproduct"}, "ZTonewright", target).IsEmpty();
+    };
+    // Before the first installation nobody knows that there are no samples.
+    EXPECT_TRUE(isRefused());
+    EXPECT_EQ(Install(package), "");
+    EXPECT_FALSE(isRefused());
+}
+
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
 {
     ZFile::CreatePath(Path("samples"));
