@@ -581,10 +581,12 @@ bool BelongsToOthers(const std::string& path)
     struct statfs disk;
     if (path.empty() || lstat(path.c_str(), &data) || data.st_uid == geteuid() || statfs(path.c_str(), &disk))
         return false;
-    // Drives of other systems and of other machines give all files one owner, whoever writes them.
+    // Drives of other systems and of other machines may give all files one owner, whoever writes them. There, what this
+    // user may not write is another's.
     constexpr uint32_t withoutOwners[] = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC,
         SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC, NFS_SUPER_MAGIC, V9FS_MAGIC, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
-    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners);
+    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners)
+        || (faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS | AT_SYMLINK_NOFOLLOW) && errno == EACCES);
 }
 
 int64_t GetFreeSpace(const std::string& path)
