@@ -235,7 +235,9 @@ int File::SetWriteTime(int64_t time)
 {
     // Some drivers for exFAT and NTFS ignore a call that leaves one of both times as it is.
     const timespec times[] = {{0, UTIME_NOW}, {time, 0}};
-    return Check(futimens(m_handle, times));
+    const int error = Check(futimens(m_handle, times));
+    // Only the owner may set them, and on many a network drive that is another user, whoever writes the file.
+    return error == EPERM ? 0 : error;
 }
 
 int File::CopyFrom(File& source)

@@ -55,7 +55,7 @@ public:
     int Write(int64_t position, const void* bytes, int64_t count);
     int GetSize(int64_t& size);
     int SetSize(int64_t size);
-    // Seconds since 1970, UTC. The next write changes it again.
+    // Seconds since 1970, UTC. The next write changes it again. Some drives keep the time of writing.
     int SetWriteTime(int64_t time);
     // Copies all of the source to the beginning of this file, the quickest way the file system knows.
     int CopyFrom(File& source);

@@ -7,6 +7,19 @@
 #include "install/testing/installation_test.h"
 #include "runtime/shared_settings.h"
 #include <algorithm>
+#include <cerrno>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+static bool takesTimes = true;
+
+// Takes the place of the system's function.
+int futimens(int handle, const timespec times[2]) noexcept
+{
+    errno = EPERM;
+    return takesTimes ? int(syscall(SYS_utimensat, handle, nullptr, times, 0)) : -1;
+}
 
 namespace {
 
@@ -734,6 +747,17 @@ TEST_F(AddonInstallerTest, InstrumentsAloneNeedNoDriveForSamples)
     EXPECT_TRUE(isRefused());
     EXPECT_EQ(Install(package), "");
     EXPECT_FALSE(isRefused());
+}
+
+TEST_F(AddonInstallerTest, ADriveMayTakeNoTimes)
+{
+    takesTimes = false;
+    EXPECT_EQ(InstallVersion(1), "");
+    EXPECT_EQ(InstallVersion(2), "");
+    takesTimes = true;
+    EXPECT_EQ(GetVersion(), 2);
+    EXPECT_EQ(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(target.sampleRoot), "");
 }
 
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
