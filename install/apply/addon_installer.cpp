@@ -387,7 +387,10 @@ private:
             // Without the link, an installation would bring the file.
             const ZString obstacle = leadsOut ? folder.FindLink(relative) : FindObstacle(item, folder, list, giveWay);
             const bool isSame = !obstacle.IsEmpty() && HasContentOf(item, path);
-            if (obstacle.IsEmpty() || (isSame && !leadsOut && list.isRebuilt)) {
+            // On a drive that takes no times, a killed installation has left files that no mark fits.
+            const auto [first, last] = list.files.equal_range(relative);
+            const bool wasPlanned = std::any_of(first, last, [](const auto& file) { return file.second.IsKnown(); });
+            if (obstacle.IsEmpty() || (isSame && !leadsOut && (list.isRebuilt || wasPlanned))) {
                 planned[relative]
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
                 chosen.AddSubItem(item);

@@ -758,6 +758,14 @@ TEST_F(AddonInstallerTest, ADriveMayTakeNoTimes)
     EXPECT_EQ(GetVersion(), 2);
     EXPECT_EQ(Uninstall("1.zproduct"), "");
     EXPECT_EQ(List(target.sampleRoot), "");
+
+    // As a killed installation has left it.
+    SetTime(Save("samples/1.wav", "version 1"), -100);
+    Save("samples/InstalledAddons/1.zproduct.xml",
+        "<Addon name=\"Addon\" version=\"0\"><file path=\"1.wav\" size=\"9\" time=\"1\"/></Addon>");
+    EXPECT_EQ(InstallVersion(1), "");
+    EXPECT_EQ(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(target.sampleRoot), "");
 }
 
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
