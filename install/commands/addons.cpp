@@ -222,8 +222,8 @@ ZWorker::Job ZAddons::LookUpJob()
             if (!result->missing.empty())
                 m_services.dialogs.Inform(EscapeXmlText(ZFormat(
                     "The sounds of {0} are still in \"{1}\"{2}, and instruments now look for them in another folder. "
-                    "Move them there, together with the folder \"InstalledAddons\", and start ZHarborkeep again. Or "
-                    "install these addons again.",
+                    "Move them there together with the folder \"InstalledAddons\", or copy both if other users need "
+                    "them, too, and start ZHarborkeep again. Or install these addons again.",
                     Join(result->missing, u", "), result->former->GetPath(),
                     result->isAway ? ", whose drive is away" : "")));
         },
