@@ -595,11 +595,12 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
     WriteToLog("Plugin version is set to: " + choice.name);
 
-    // Without an update nobody waits for a slow drive.
-    hasUpdate = hasUpdate && FinishLook();
+    // Without an update nobody waits for a slow drive. With a fixed version only silent runs update.
+    const bool mayUpdate = !choice.IsFixed() || (m_mode.silent && !m_mode.offline);
+    hasUpdate = hasUpdate && mayUpdate && FinishLook();
     // Somebody may have deleted them. The next installation then begins with the newest version.
     hasPlugins = hasPluginsToUpdate();
-    if (hasUpdate && hasPlugins && WantsUpdate(choice.IsFixed())) {
+    if (hasUpdate && hasPlugins && WantsUpdate()) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
         if (const VstFolder vstFolder = CheckUpdateFolder(ZString("\n") + ZInstallRun::UpdateAdvice);
@@ -618,12 +619,10 @@ bool ZInstaller::CheckForUpdates()
     return false;
 }
 
-bool ZInstaller::WantsUpdate(bool hasFixedVersion)
+bool ZInstaller::WantsUpdate()
 {
     if (m_mode.silent)
-        return !(hasFixedVersion && m_mode.offline);
-    if (hasFixedVersion)
-        return false;
+        return true;
     if (m_mode.offline || m_model.options.checkAutoPkgUpdate) {
         m_dialogs.Inform("A new version of the installed plugins is available. Updating now!");
         return true;

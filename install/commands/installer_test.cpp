@@ -546,6 +546,25 @@ TEST_F(InstallerTest, SilentRunsDontGoBackToAFixedVersion)
     EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.01;Common.txt=Common 17.01");
 }
 
+TEST_F(InstallerTest, TheStartWaitsForASlowDriveOnlyBeforeAnUpdate)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    Release("17.02");
+    for (const bool isFixed : {true, false}) {
+        if (isFixed)
+            Save("manager/SettingsPackage.xml", R"(<s ZSwitcherPluginVersion="17.01"/>)");
+        else
+            ZFile::Delete(Path("manager/SettingsPackage.xml"));
+        Session session(*this, {});
+        bool hasWaited = false;
+        session.dialogs.onWait = [&](const auto&) { hasWaited = true; };
+        EXPECT_EQ(session.installer.CheckForUpdates(), !isFixed);
+        EXPECT_EQ(hasWaited, !isFixed);
+        EXPECT_EQ(session.Finish(), "");
+    }
+}
+
 TEST_F(InstallerTest, AnUnfinishedUpdateLeavesNoMixtureOfVersions)
 {
     Release("17.01");
