@@ -267,7 +267,7 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
             if (notes && !GetMark(*step.item).MatchesStatus(step.path))
                 notes->insert(DescribeOthers(step.GetPlace()));
             return true;
-        }) && record.PlanRemoval(record.MakeLeftOverFilter()).empty();
+        }) && record.PlanUnwanted(plugins, target).empty();
         if (notes && hasAll)
             for (const ZString& note : record.DescribeStayingCopies(plugins, target))
                 notes->insert(note);
@@ -431,7 +431,8 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
 ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
     const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere) const
 {
-    if (!IsPluginPackage(m_script))
+    // Without a folder for VST plug-ins, theirs would count as a former one.
+    if (!IsPluginPackage(m_script) || target.vstFolder.IsEmpty())
         return [](const ZInstallStep&) { return false; };
     const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
     std::multimap<ZString, ZString> installed;
@@ -476,6 +477,16 @@ ZInstallRecord::Wants ZInstallRecord::MakeLeftOverFilter() const
             && (HasWritten(step.path) || (IsGone(step.path) && FindProblem(step).IsEmpty()))
             && !IsInOtherPackage(step.path);
     };
+}
+
+ZInstallPlan ZInstallRecord::PlanUnwanted(const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll) const
+{
+    const Wants isFormer = MakeFormerFilter(plugins, target);
+    const Wants isLeftOver = MakeLeftOverFilter();
+    ZInstallPlan plan
+        = PlanRemoval([&](const ZInstallStep& step) { return (hasAll && isFormer(step)) || isLeftOver(step); });
+    std::erase_if(plan, [this](const ZInstallStep& step) { return !FindProblem(step).IsEmpty(); });
+    return plan;
 }
 
 void ZInstallRecord::RemovePlugins(const ZPackageJob& job, const Wants& wants)

@@ -69,14 +69,11 @@ public:
     // The steps that remove those files on record that are wanted, and the folders that this empties.
     using Wants = std::function<bool(const ZInstallStep& file)>;
     ZInstallPlan PlanRemoval(const Wants& wants) const;
-    // What has been installed where the settings no longer want it. Hosts would go on finding it. Where another user's
-    // serves in the new place, the former copy stays: his may be older, or go. With areOthersThere only those.
-    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere = false) const;
+    // The steps that remove what hosts would go on finding, as far as it is within reach: leftovers, and when all is
+    // there that the settings want, also the copies in former folders.
+    ZInstallPlan PlanUnwanted(const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll = true) const;
     // Tells the user of the former copies that stay.
     ZStringArray DescribeStayingCopies(const ZStringArray& plugins, const ZInstallTarget& target) const;
-    // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
-    // away when they were removed.
-    Wants MakeLeftOverFilter() const;
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
     // files, and the files that the script drops. It must be planned before Begin.
     void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
@@ -113,6 +110,12 @@ private:
         : m_path(path)
     {
     }
+    // What has been installed where the settings no longer want it. Where another user's serves in the new place, the
+    // former copy stays: his may be older, or go. With areOthersThere only those.
+    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere = false) const;
+    // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
+    // away when they were removed.
+    Wants MakeLeftOverFilter() const;
     void Load();
     void SetScript(const ZXmlItem& script);
     ZStringArray FindFiles(const ZString& place) const;

@@ -242,11 +242,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Save();
 
     const ZStringArray plugins = job.plugins.GetFileNames();
-    const ZInstallRecord::Wants isFormer = record.MakeFormerFilter(plugins, target);
-    const ZInstallRecord::Wants isLeftOver = record.MakeLeftOverFilter();
-    ZInstallPlan unwanted = record.PlanRemoval(
-        [&](const ZInstallStep& step) { return (ignored.empty() && isFormer(step)) || isLeftOver(step); });
-    std::erase_if(unwanted, [&](const ZInstallStep& step) { return !record.FindProblem(step).IsEmpty(); });
+    ZInstallPlan unwanted = record.PlanUnwanted(plugins, target, ignored.empty());
     Append(result.notes, usersFiles.Describe());
     Append(result.notes, record.DescribeStayingCopies(plugins, target));
     if (unwanted.empty())

@@ -58,6 +58,16 @@ protected:
         server->AddData("Common", version);
         server->AddPlugins({"Alpha", "Beta"}, version);
     }
+    void TakeVstDriveAway()
+    {
+        const ZString path = Path("manager/Installed/BINEffects_binx64.state");
+        ZXmlItem record;
+        record.LoadFromFile(path);
+        for (ZXmlItem& folder : record.GetSubItem("installed").SubItems("folder"))
+            folder.SetAttribute("mount", "/no drive");
+        SaveXmlToFile(record, path);
+        ZFile::Rename(Path("vst"), Path("away"));
+    }
 };
 
 }
@@ -774,17 +784,31 @@ TEST_F(InstallerTest, WhatIsRemovedOnlyWithinReachDoesntComeBack)
         EXPECT_EQ(Read(folder), "Beta.so=Beta 17.01");
 }
 
+TEST_F(InstallerTest, ACopyThatWasOutOfReachGoesWhenItsFolderIsBack)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    TakeVstDriveAway();
+    const auto change = [this] {
+        Session session(*this, {});
+        session.model.options.SetVstFolder(Path("other"));
+        EXPECT_FALSE(session.installer.CheckForUpdates());
+        const bool hasStarted = session.installer.InstallChange();
+        EXPECT_EQ(session.Finish(), "");
+        return hasStarted;
+    };
+    EXPECT_TRUE(change());
+    ZFile::Rename(Path("away"), Path("vst"));
+    EXPECT_TRUE(change());
+    EXPECT_EQ(Read("other") + ';' + Read("vst"), "Alpha.so=Alpha 17.01;");
+    EXPECT_FALSE(change());
+}
+
 TEST_F(InstallerTest, WithoutTheVstDriveTheRestIsRemovedAndNothingTakesItsPlace)
 {
     Release("17.01");
     EXPECT_EQ(Session(*this).Install({}), "");
-    const ZString path = Path("manager/Installed/BINEffects_binx64.state");
-    ZXmlItem record;
-    record.LoadFromFile(path);
-    for (ZXmlItem& folder : record.GetSubItem("installed").SubItems("folder"))
-        folder.SetAttribute("mount", "/no drive");
-    SaveXmlToFile(record, path);
-    ZFile::Rename(Path("vst"), Path("away"));
+    TakeVstDriveAway();
 
     Session session(*this, {});
     EXPECT_FALSE(session.installer.CheckForUpdates());
