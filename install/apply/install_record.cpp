@@ -267,10 +267,7 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
             if (notes && !GetMark(*step.item).MatchesStatus(step.path))
                 notes->insert(DescribeOthers(step.GetPlace()));
             return true;
-        }) && record.PlanUnwanted(plugins, target).empty();
-        if (notes && hasAll)
-            for (const ZString& note : record.DescribeStayingCopies(plugins, target))
-                notes->insert(note);
+        }) && record.PlanUnwanted(plugins, target, notes).empty();
     });
     return hasAll;
 }
@@ -429,7 +426,7 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
 }
 
 ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
-    const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere) const
+    const ZStringArray& plugins, ZInstallTarget target, std::set<ZString>* notes) const
 {
     // Without a folder for VST plug-ins, theirs would count as a former one.
     if (!IsPluginPackage(m_script) || target.vstFolder.IsEmpty())
@@ -453,20 +450,17 @@ ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
     return [=](const ZInstallStep& step) {
         const auto [first, last] = installed.equal_range(getName(step));
         // A link that the user has left in a former folder may lead to the new copy.
-        return first != last && others.contains(getName(step)) == areOthersThere && !wanted.contains(step.GetPlace())
-            && std::none_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); });
-    };
-}
-
-ZStringArray ZInstallRecord::DescribeStayingCopies(const ZStringArray& plugins, const ZInstallTarget& target) const
-{
-    std::set<ZString> notes;
-    for (const ZInstallStep& step : PlanRemoval(MakeFormerFilter(plugins, target, true)))
-        if (step.kind == Kind::DeleteFile && !IsGone(step.path))
-            notes.insert(ZFormat("The chosen folder has another user's plugins. Your own copies in \"{0}\" stay, and "
-                                 "aren't updated.",
+        if (first == last || wanted.contains(step.GetPlace())
+            || std::any_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); }))
+            return false;
+        if (!others.contains(getName(step)))
+            return true;
+        if (notes && !IsGone(step.path))
+            notes->insert(ZFormat("The chosen folder has another user's plugins. Your own copies in \"{0}\" stay, and "
+                                  "aren't updated.",
                 step.root));
-    return {notes.begin(), notes.end()};
+        return false;
+    };
 }
 
 // What is missing may have a draft.
@@ -479,9 +473,10 @@ ZInstallRecord::Wants ZInstallRecord::MakeLeftOverFilter() const
     };
 }
 
-ZInstallPlan ZInstallRecord::PlanUnwanted(const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll) const
+ZInstallPlan ZInstallRecord::PlanUnwanted(
+    const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll) const
 {
-    const Wants isFormer = MakeFormerFilter(plugins, target);
+    const Wants isFormer = MakeFormerFilter(plugins, target, notes);
     const Wants isLeftOver = MakeLeftOverFilter();
     ZInstallPlan plan
         = PlanRemoval([&](const ZInstallStep& step) { return (hasAll && isFormer(step)) || isLeftOver(step); });

@@ -70,10 +70,9 @@ public:
     using Wants = std::function<bool(const ZInstallStep& file)>;
     ZInstallPlan PlanRemoval(const Wants& wants) const;
     // The steps that remove what hosts would go on finding, as far as it is within reach: leftovers, and when all is
-    // there that the settings want, also the copies in former folders.
-    ZInstallPlan PlanUnwanted(const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll = true) const;
-    // Tells the user of the former copies that stay.
-    ZStringArray DescribeStayingCopies(const ZStringArray& plugins, const ZInstallTarget& target) const;
+    // there that the settings want, also the copies in former folders. The notes tell the user of those that stay.
+    ZInstallPlan PlanUnwanted(
+        const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll = true) const;
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
     // files, and the files that the script drops. It must be planned before Begin.
     void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
@@ -111,8 +110,8 @@ private:
     {
     }
     // What has been installed where the settings no longer want it. Where another user's serves in the new place, the
-    // former copy stays: his may be older, or go. With areOthersThere only those.
-    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, bool areOthersThere = false) const;
+    // former copy stays: his may be older, or go.
+    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, std::set<ZString>* notes) const;
     // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
     // away when they were removed.
     Wants MakeLeftOverFilter() const;

@@ -241,10 +241,10 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.AddPlugins(job, result.lacking);
     record.Save();
 
-    const ZStringArray plugins = job.plugins.GetFileNames();
-    ZInstallPlan unwanted = record.PlanUnwanted(plugins, target, ignored.empty());
+    std::set<ZString> notes;
+    ZInstallPlan unwanted = record.PlanUnwanted(job.plugins.GetFileNames(), target, &notes, ignored.empty());
     Append(result.notes, usersFiles.Describe());
-    Append(result.notes, record.DescribeStayingCopies(plugins, target));
+    Append(result.notes, {notes.begin(), notes.end()});
     if (unwanted.empty())
         return;
     try {
