@@ -474,13 +474,21 @@ ZInstallRecord::Wants ZInstallRecord::MakeLeftOverFilter() const
 }
 
 ZInstallPlan ZInstallRecord::PlanUnwanted(
-    const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll) const
+    const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll)
 {
     const Wants isFormer = MakeFormerFilter(plugins, target, notes);
     const Wants isLeftOver = MakeLeftOverFilter();
     ZInstallPlan plan
         = PlanRemoval([&](const ZInstallStep& step) { return (hasAll && isFormer(step)) || isLeftOver(step); });
-    std::erase_if(plan, [this](const ZInstallStep& step) { return !FindProblem(step).IsEmpty(); });
+    std::erase_if(plan, [&](const ZInstallStep& step) {
+        const ZString problem = FindProblem(step);
+        if (problem.IsEmpty())
+            return false;
+        // The user is told once, since the drive may be gone for good.
+        if (step.kind == Kind::DeleteFile && !std::exchange(m_files.at(step.path).version, {}).IsEmpty() && notes)
+            notes->insert(problem + " The next installation of plugins then removes the former copies there.");
+        return true;
+    });
     return plan;
 }
 

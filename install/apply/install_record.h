@@ -71,8 +71,9 @@ public:
     ZInstallPlan PlanRemoval(const Wants& wants) const;
     // The steps that remove what hosts would go on finding, as far as it is within reach: leftovers, and when all is
     // there that the settings want, also the copies in former folders. The notes tell the user of those that stay.
+    // Copies out of reach lose their version.
     ZInstallPlan PlanUnwanted(
-        const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll = true) const;
+        const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll = true);
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
     // files, and the files that the script drops. It must be planned before Begin.
     void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);

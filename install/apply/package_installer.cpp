@@ -239,10 +239,10 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     const std::set<ZString> places = FindPrograms(changed);
     result.installed.assign(places.begin(), places.end());
     record.AddPlugins(job, result.lacking);
-    record.Save();
-
     std::set<ZString> notes;
     ZInstallPlan unwanted = record.PlanUnwanted(job.plugins.GetFileNames(), target, &notes, ignored.empty());
+    record.Save();
+
     Append(result.notes, usersFiles.Describe());
     Append(result.notes, {notes.begin(), notes.end()});
     if (unwanted.empty())

@@ -789,15 +789,17 @@ TEST_F(InstallerTest, ACopyThatWasOutOfReachGoesWhenItsFolderIsBack)
     Release("17.01");
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     TakeVstDriveAway();
-    const auto change = [this] {
+    const auto change = [this](bool isTold = false) {
         Session session(*this, {});
         session.model.options.SetVstFolder(Path("other"));
         EXPECT_FALSE(session.installer.CheckForUpdates());
         const bool hasStarted = session.installer.InstallChange();
         EXPECT_EQ(session.Finish(), "");
+        EXPECT_EQ(session.dialogs.HasSaid("then removes the former copies there"), isTold);
         return hasStarted;
     };
-    EXPECT_TRUE(change());
+    EXPECT_TRUE(change(true));
+    EXPECT_FALSE(change());
     ZFile::Rename(Path("away"), Path("vst"));
     EXPECT_TRUE(change());
     EXPECT_EQ(Read("other") + ';' + Read("vst"), "Alpha.so=Alpha 17.01;");
