@@ -68,11 +68,12 @@ protected:
         });
     }
     // What it says after another folder has been chosen for samples.
-    ZString ChangeFolder(ZManager& manager, const ZString& name)
+    ZString ChangeFolder(ZManager& manager, const ZString& name, ZString (*get)() = GetSampleRoot,
+        void (*set)(const ZString&) = SetSampleRoot)
     {
         dialogs.said.clear();
         const int64_t jobs = manager.worker.CountEndedJobs();
-        manager.addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path(name));
+        manager.addons.ChangeFolder(get, set, Path(name));
         EXPECT_TRUE(WaitFor([&] { return manager.worker.CountEndedJobs() > jobs && !manager.worker.IsWorking(); }));
         return Join(dialogs.said, u"\n");
     }
@@ -457,6 +458,19 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
         EXPECT_EQ(manager->model.addons[0].IsInstalled(), !isLost);
     }
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+}
+
+TEST_F(ManagerTest, SamplesInTheFolderForDrumsStaySamples)
+{
+    server->AddAddon("Flute", 1);
+    server->Save();
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    for (const char* folder : {"samples", "drums"}) {
+        EXPECT_EQ(ChangeFolder(*manager, folder, GetThrumwellFactoryPath, SetThrumwellFactoryPath), "");
+        EXPECT_TRUE(manager->model.addons[0].IsInstalled()) << folder;
+    }
 }
 
 TEST_F(ManagerTest, AnAddonThatCantBeRemovedStaysInstalled)

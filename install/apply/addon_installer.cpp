@@ -20,11 +20,6 @@
 #include <optional>
 #include <ranges>
 
-static bool IsDrumPack(const ZString& path)
-{
-    return HasExtension(path, u"thrumwellpack");
-}
-
 bool IsAddonFile(const ZString& path)
 {
     return IsDrumPack(path) || HasExtension(path, u"zproduct");

@@ -18,6 +18,11 @@ static ZString GetRecordFolder()
     return GetDataPath_User("InstalledProducts");
 }
 
+bool IsDrumPack(const ZString& path)
+{
+    return HasExtension(path, u"thrumwellpack");
+}
+
 ZRecordedFolder ZAddonTarget::GetFolder(ZAddonPart part) const
 {
     return FindSharedFolder(part == ZAddonPart::Samples ? sampleRoot : GetThrumwellFactoryPath());
@@ -119,7 +124,9 @@ void RecordChosenFolders(const ZAddonTarget& target)
         const ZRecordedFolder folder = target.GetFolder(part);
         for (const ZString& file : FindAddonLists(folder.GetPath())) {
             ZAddonRecord record(file);
-            if (!record.AddFolder(part, folder))
+            // While one folder is chosen for both, it has the lists of both.
+            const bool isOfPart = record.Has(part) || IsDrumPack(file) == (part == ZAddonPart::Drums);
+            if (!isOfPart || !record.AddFolder(part, folder))
                 continue;
             const ZAddonList list(folder.GetPath(), file);
             if (!record.Exists()) {

@@ -7,6 +7,9 @@
 // What goes to a folder of its own.
 enum class ZAddonPart { Samples, Drums, Devices };
 
+// The addon's file has drums. Any other has samples or devices.
+bool IsDrumPack(const ZString& path);
+
 struct ZAddonTarget {
     // The user's folder for samples. When it is empty the user is asked for one, which is passed to saveSampleRoot.
     ZString sampleRoot;

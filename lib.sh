@@ -1,0 +1,4 @@
+host2 () 
+{ 
+    host | grep -v 'png |' | sed "s#$R/##; s#UNKNOWN##"
+}
