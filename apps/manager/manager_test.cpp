@@ -440,7 +440,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     TakeRequests(".zproduct");
     auto manager = Start("a");
     EXPECT_TRUE(GiveUpAddons(*manager));
-    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe has to wait. The folder"), 0);
+    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe has to wait until the next start. The folder"), 0);
     EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 
@@ -541,7 +541,7 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
             GTEST_SKIP() << "Only root can make files of other users.";
     auto manager = Start("a");
     EXPECT_TRUE(GiveUpAddons(*manager));
-    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe has to wait. Another user"), 0);
+    EXPECT_GE(manager->GetStatusText().Find(u"The update of Oboe has to wait until the next start. Another user"), 0);
     EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 

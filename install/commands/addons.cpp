@@ -318,7 +318,8 @@ void ZAddons::OnRefused(ZAddon& addon, const ZString& refusal)
 {
     // Nobody has asked for an update, so that is no news.
     if (!addon.IsQueued())
-        return GiveUpDownload(addon, ZFormat("The update of {0} has to wait. {1}", addon.GetName(), refusal));
+        return GiveUpDownload(
+            addon, ZFormat("The update of {0} has to wait until the next start. {1}", addon.GetName(), refusal));
     const ZString error = ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), refusal);
     GiveUpDownload(addon, error);
     TellOfFailure(nullptr, error);
