@@ -1,4 +1,0 @@
-host2 () 
-{ 
-    host | grep -v 'png |' | sed "s#$R/##; s#UNKNOWN##"
-}
