@@ -58,6 +58,12 @@ protected:
                     [](auto& addon) { return addon.NeedsDownload(); });
         });
     }
+    void PublishFluteAndOboe(int32_t version)
+    {
+        for (const char* name : {"Flute", "Oboe"})
+            server->AddAddon(name, version);
+        server->Save();
+    }
     // For updates that can't come now.
     static bool GiveUpAddons(ZManager& manager)
     {
@@ -424,9 +430,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 
 TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
 {
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 1);
-    server->Save();
+    PublishFluteAndOboe(1);
     {
         auto manager = Start("a");
         manager->addons.InstallAll();
@@ -434,9 +438,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     }
     ZFile::Rename(Path("samples"), Path("away"));
     MakeLink("drive", "samples");
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 2);
-    server->Save();
+    PublishFluteAndOboe(2);
     TakeRequests(".zproduct");
     auto manager = Start("a");
     EXPECT_TRUE(GiveUpAddons(*manager));
@@ -522,17 +524,13 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
 
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 {
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 1);
-    server->Save();
+    PublishFluteAndOboe(1);
     {
         auto manager = Start("a");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
     }
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 2);
-    server->Save();
+    PublishFluteAndOboe(2);
     TakeRequests(".zproduct");
     const auto getList
         = [&](const char* name) { return Path(ZFormat("samples/InstalledAddons/{0}_1.zproduct.xml", name)); };
@@ -563,9 +561,7 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 
 TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
 {
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 1);
-    server->Save();
+    PublishFluteAndOboe(1);
     const ZString file = server->GetPath("Addons/Oboe_1.zproduct");
     const struct {
         const char* name;
@@ -914,9 +910,7 @@ TEST_F(ManagerTest, AnAddonFileOfTheUsersIsNeverLost)
 TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
 {
     server->AddPlugins({"Alpha"}, "17.01");
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 1);
-    server->Save();
+    PublishFluteAndOboe(1);
     PrepareOfflineData(false, {"Flute", "Oboe"});
     const std::string oboe = Load(Path("stick/Oboe_1.zproduct"));
     Damage(Path("stick/Flute_1.zproduct"));
@@ -938,9 +932,7 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
 TEST_F(ManagerTest, AnAddonThatTheDriveRefusesHoldsUpNoOther)
 {
     server->AddPlugins({"Alpha"}, "17.01");
-    for (const char* name : {"Flute", "Oboe"})
-        server->AddAddon(name, 1);
-    server->Save();
+    PublishFluteAndOboe(1);
     ZFile::CreatePath(Path("stick/Flute_1.zproduct"));
     auto manager = Start("online");
     EXPECT_TRUE(manager->offlinePreparation.Start({"Flute", "Oboe"}));

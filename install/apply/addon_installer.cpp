@@ -5,7 +5,6 @@
 #include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/md5.h"
-#include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"

@@ -10,7 +10,6 @@
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "install/apply/addon_list.h"
-#include "install/apply/file_status.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
