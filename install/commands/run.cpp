@@ -251,7 +251,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
             member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
                                           : InstallPackage(job, target, services.dialogs, services.progress);
         } catch (...) {
-            // A removal that fails has done what it could.
+            // Files may have changed all the same.
             findInstalled();
             throw;
         }
