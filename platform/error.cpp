@@ -1,4 +1,5 @@
 #include "platform/error.h"
+#include <cerrno>
 #include <cstring>
 
 namespace platform {
@@ -9,6 +10,11 @@ const char* ErrorText(int error)
         return "A link on the way there belongs to another user";
     const char* text = strerrordesc_np(error);
     return text ? text : "No error description available.";
+}
+
+bool IsNoRoom(int error)
+{
+    return error == ENOSPC || error == EDQUOT || error == EFBIG;
 }
 
 }

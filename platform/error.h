@@ -9,4 +9,8 @@ constexpr int ForeignLink = -1;
 // call: anything in between may change it.
 const char* ErrorText(int error);
 
+// Whether a file could not be written because the disk is full, the user's share of it is, or the disk takes no file of
+// that size.
+bool IsNoRoom(int error);
+
 }

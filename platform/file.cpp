@@ -565,11 +565,17 @@ std::string ResolveLinks(const std::string& path)
     return resolved ? resolved.get() : "";
 }
 
-std::string GetMountPoint(std::string path)
+// Without links. Of a path that doesn't exist, its nearest folder.
+static std::string ResolveNearest(std::string path)
 {
     while (ResolveLinks(path).empty() && path != "/" && path != ".")
         path = FolderOf(path);
-    path = ResolveLinks(path);
+    return ResolveLinks(path);
+}
+
+std::string GetMountPoint(std::string path)
+{
+    path = ResolveNearest(path);
     FileStatus status, parent;
     GetStatus(path, status);
     while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)
@@ -594,7 +600,7 @@ bool BelongsToOthers(const std::string& path)
 int64_t GetFreeSpace(const std::string& path)
 {
     struct statvfs disk;
-    return statvfs(path.c_str(), &disk) ? 0 : int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
+    return statvfs(ResolveNearest(path).c_str(), &disk) ? 0 : int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
 }
 
 int64_t ReadConsole(void* buffer, int64_t count)

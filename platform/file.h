@@ -161,7 +161,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 std::string GetMountPoint(std::string path);
 // Whether it is there and another user's, as far as its disk knows owners.
 bool BelongsToOthers(const std::string& path);
-// How many bytes this user can still write to the disk with this path; 0 when that is unknown.
+// How many bytes this user can still write to the disk with this path; 0 when that is unknown. Of a path that doesn't
+// exist, its nearest folder counts.
 int64_t GetFreeSpace(const std::string& path);
 // The path without links; empty when it leads nowhere.
 std::string ResolveLinks(const std::string& path);

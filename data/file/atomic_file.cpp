@@ -1,7 +1,5 @@
 #include "data/file/atomic_file.h"
-#include "data/file/system_path.h"
-#include "foundation/text/format.h"
-#include "platform/error.h"
+#include "data/file/file_support.h"
 #include <utility>
 
 ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
@@ -12,7 +10,7 @@ ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
             ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
                     "existing.\nError: \"{1}\".",
                 path, platform::ErrorText(error)),
-            ZErrorCode::CannotOpen);
+            file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
 }
 
 ZAtomicFileStream::~ZAtomicFileStream() = default;

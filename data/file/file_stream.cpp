@@ -1,7 +1,5 @@
 #include "data/file/file_stream.h"
-#include "data/file/system_path.h"
-#include "foundation/text/format.h"
-#include "platform/error.h"
+#include "data/file/file_support.h"
 #include <algorithm>
 #include <cerrno>
 
@@ -21,7 +19,8 @@ void ZFileStream::Open(const ZString& path, ZFileMode mode)
             ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: "
               "\"{1}\"."
             : "File \"{0}\" could not be opened. Make sure that it exists.\nError: \"{1}\".";
-        throw ZException(ZFormat(pattern, path, platform::ErrorText(error)), ZErrorCode::CannotOpen);
+        throw ZException(ZFormat(pattern, path, platform::ErrorText(error)),
+            file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
     }
     m_sizeAtOpen = GetSize();
 }
@@ -185,7 +184,7 @@ int ZFileStream::WriteBuffer()
 void ZFileStream::ThrowWriteError(int error) const
 {
     throw ZException(ZFormat("Error writing to file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
-        ZErrorCode::CorruptContent);
+        file_support::GetErrorCode(error, ZErrorCode::CorruptContent));
 }
 
 void ZFileStream::EnsureOpen() const

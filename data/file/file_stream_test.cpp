@@ -1,4 +1,5 @@
 #include "data/file/mapped_file_stream.h"
+#include "data/file/room.h"
 #include "data/file/testing/test_folder.h"
 #include <random>
 
@@ -86,8 +87,33 @@ TEST_F(FileStream, ReportsAFullDiskAtTheLatestWhenClosed)
     // Small enough to wait in the buffer.
     const std::string bytes(8000, 'x');
     file.Write(bytes.data(), int64_t(bytes.size()));
-    EXPECT_THROW(file.Close(), ZException);
+    try {
+        file.Close();
+        ADD_FAILURE();
+    } catch (const ZException& exception) {
+        EXPECT_EQ(exception.GetCode(), ZErrorCode::NoRoom);
+    }
     EXPECT_FALSE(file.IsOpen());
+}
+
+TEST_F(FileStream, RequiresRoomWhereTheDiskTellsThatItHasLess)
+{
+    constexpr int64_t TooMuch = int64_t(1) << 60;
+    EXPECT_NO_THROW(RequireRoom(m_folder, 0, "nothing"));
+    EXPECT_NO_THROW(RequireRoom("/proc", TooMuch, "a disk that tells nothing"));
+    try {
+        RequireRoom(Path("not/made yet"), TooMuch, "addon Brass");
+        ADD_FAILURE();
+    } catch (const ZException& exception) {
+        EXPECT_EQ(exception.GetCode(), ZErrorCode::NoRoom);
+        EXPECT_TRUE(exception.GetMessage().ContainsNoCase(u"for addon Brass: 1073741824 GB is needed, and 10 MB"))
+            << exception.GetMessage().ToUtf8();
+    }
+    const platform::testing::SmallDisk disk(m_folder.ToUtf8(), SpareRoom + 8192);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "Only root can mount a disk.";
+    EXPECT_NO_THROW(RequireRoom(m_folder, 8192, "what fits"));
+    EXPECT_THROW(RequireRoom(m_folder, 8193, "what doesn't"), ZException);
 }
 
 TEST_F(FileStream, AppendsOrBegins)

@@ -11,10 +11,16 @@ namespace file_support {
 using platform::FileStatus;
 using platform::Links;
 
+// Sorts the system's error: whoever lacks room has to know it. All others get the given code.
+inline ZErrorCode GetErrorCode(int error, ZErrorCode code = ZErrorCode::General)
+{
+    return platform::IsNoRoom(error) ? ZErrorCode::NoRoom : code;
+}
+
 // The pattern's text, then the system's reason.
 template <class... Paths> [[noreturn]] void Fail(int error, const char* pattern, const Paths&... paths)
 {
-    throw ZException(ZFormat(pattern, paths...).GetText() + " " + platform::ErrorText(error));
+    throw ZException(ZFormat(pattern, paths...).GetText() + " " + platform::ErrorText(error), GetErrorCode(error));
 }
 
 inline int GetStatus(const ZString& path, FileStatus& status, Links links = Links::Follow)

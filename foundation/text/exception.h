@@ -9,6 +9,8 @@ enum class ZErrorCode : int32_t {
     CorruptContent = 256,
     CannotOpen = 257,
     NotOpen = 258,
+    // Nothing more can be written there: trying again gives the same until somebody has made room.
+    NoRoom = 259,
     SocketStartup = 512,
     Transfer = 513,
     Drawing = 768,
