@@ -168,6 +168,47 @@ private:
 
 }
 
+static bool HasInName(const ZString& path, std::u16string_view part)
+{
+    return GetFileName(path).ContainsNoCase(part);
+}
+
+bool IsStateFile(const ZString& path)
+{
+    return HasExtension(path, u"zActivePreset") || HasExtension(path, u"zDevice") || HasExtension(path, u"zTonewright")
+        || HasExtension(path, u"zXXX");
+}
+
+static bool MergesPresets(const ZInstallStep& step)
+{
+    return step.mergesPresets
+        && (HasExtension(step.path, u"presets") || (!IsStateFile(step.path) && HasInName(step.path, u"presets.xml")));
+}
+
+bool ReplacesFile(const ZInstallStep& step)
+{
+    return !MergesPresets(step) && (step.rewritable || IsStateFile(step.path));
+}
+
+bool IsLeftToUser(const ZInstallStep& step)
+{
+    return IsStateFile(step.path) || !ReplacesFile(step);
+}
+
+// In a bundle, only a file that presets are merged into can hold any of the user's.
+bool MayHoldUsersPresets(const ZInstallStep& step)
+{
+    if (step.bundle.IsEmpty())
+        return HasInName(step.path, u"presets");
+    return HasExtension(step.path, u"presets") || HasInName(step.path, u"presets.xml");
+}
+
+bool IsOnlyMerged(const ZInstallStep& step)
+{
+    return step.kind == Kind::WriteFile ? MergesPresets(step)
+                                        : step.kind == Kind::DeleteFile && MayHoldUsersPresets(step);
+}
+
 ZFileMark GetMark(const ZXmlItem& file)
 {
     const ZVariant* time = file.FindAttribute("time");

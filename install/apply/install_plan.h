@@ -36,6 +36,19 @@ struct ZInstallStep {
 };
 using ZInstallPlan = std::vector<ZInstallStep>;
 
+// Whether the package's file takes the place of one that exists. Otherwise its presets are merged into that, or it is
+// left as it is.
+bool ReplacesFile(const ZInstallStep& step);
+// What the plug-ins write themselves: the package's file is always taken.
+bool IsStateFile(const ZString& path);
+// Plug-ins or the user change the file, so it is his whatever it holds: state files, preset files that are merged, and
+// those that are never replaced.
+bool IsLeftToUser(const ZInstallStep& step);
+// Such a file is never deleted.
+bool MayHoldUsersPresets(const ZInstallStep& step);
+// The step writes or deletes a file of the user's, which only gets new presets and is never deleted.
+bool IsOnlyMerged(const ZInstallStep& step);
+
 // What a record keeps of a script's file.
 ZFileMark GetMark(const ZXmlItem& file);
 

@@ -9,7 +9,6 @@
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
 #include "install/apply/once_only.h"
-#include "install/apply/tree_installer.h"
 #include "install/apply/users_files.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -249,7 +248,7 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
 {
     if (IsGone(path))
         return false;
-    bool hasAll = false;
+    bool isAsWanted = false;
     Attempt("Read record", [&] {
         ZInstallRecord record(path);
         record.Load();
@@ -259,7 +258,7 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
         record.TakeNames(plan);
         // The files may have done their work, such as the setup of something else.
         const bool mayBeGone = script.HasSubItem("execute") || IsInstalledForGood(script);
-        hasAll = std::ranges::all_of(plan, [&](const ZInstallStep& step) {
+        const bool hasAll = std::ranges::all_of(plan, [&](const ZInstallStep& step) {
             if (step.kind != Kind::WriteFile)
                 return true;
             if (!LeadsToOthers(step))
@@ -267,9 +266,15 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
             if (notes && !GetMark(*step.item).MatchesStatus(step.path))
                 notes->insert(DescribeOthers(step.GetPlace()));
             return true;
-        }) && record.PlanUnwanted(plugins, target, notes).empty();
+        });
+        if (!hasAll)
+            return;
+        Unwanted unwanted = record.FindUnwanted(plugins, target);
+        isAsWanted = unwanted.removal.empty();
+        if (notes)
+            notes->merge(unwanted.notes);
     });
-    return hasAll;
+    return isAsWanted;
 }
 
 bool ZInstallRecord::HasVersion(const ZString& path, const ZString& version) const
@@ -426,7 +431,7 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
 }
 
 ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
-    const ZStringArray& plugins, ZInstallTarget target, std::set<ZString>* notes) const
+    const ZStringArray& plugins, ZInstallTarget target, std::set<ZString>& notes) const
 {
     // Without a folder for VST plug-ins, theirs would count as a former one.
     if (!IsPluginPackage(m_script) || target.vstFolder.IsEmpty())
@@ -447,7 +452,7 @@ ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
     std::set<ZString> wanted;
     for (const ZInstallStep& step : PlanPackage(script, plugins))
         wanted.insert(step.GetPlace());
-    return [=](const ZInstallStep& step) {
+    return [=, &notes](const ZInstallStep& step) {
         const auto [first, last] = installed.equal_range(getName(step));
         // A link that the user has left in a former folder may lead to the new copy.
         if (first == last || wanted.contains(step.GetPlace())
@@ -455,9 +460,9 @@ ZInstallRecord::Wants ZInstallRecord::MakeFormerFilter(
             return false;
         if (!others.contains(getName(step)))
             return true;
-        if (notes && !IsGone(step.path))
-            notes->insert(ZFormat("The chosen folder has another user's plugins. Your own copies in \"{0}\" stay, and "
-                                  "aren't updated.",
+        if (!IsGone(step.path))
+            notes.insert(ZFormat("The chosen folder has another user's plugins. Your own copies in \"{0}\" stay, and "
+                                 "aren't updated.",
                 step.root));
         return false;
     };
@@ -473,23 +478,26 @@ ZInstallRecord::Wants ZInstallRecord::MakeLeftOverFilter() const
     };
 }
 
-ZInstallPlan ZInstallRecord::PlanUnwanted(
-    const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll)
+ZInstallRecord::Unwanted ZInstallRecord::FindUnwanted(
+    const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll) const
 {
-    const Wants isFormer = MakeFormerFilter(plugins, target, notes);
+    Unwanted unwanted;
+    const Wants isFormer = MakeFormerFilter(plugins, target, unwanted.notes);
     const Wants isLeftOver = MakeLeftOverFilter();
-    ZInstallPlan plan
+    unwanted.removal
         = PlanRemoval([&](const ZInstallStep& step) { return (hasAll && isFormer(step)) || isLeftOver(step); });
-    std::erase_if(plan, [&](const ZInstallStep& step) {
+    std::erase_if(unwanted.removal, [&](const ZInstallStep& step) {
         const ZString problem = FindProblem(step);
         if (problem.IsEmpty())
             return false;
-        // The user is told once, since the drive may be gone for good.
-        if (step.kind == Kind::DeleteFile && !std::exchange(m_files.at(step.path).version, {}).IsEmpty() && notes)
-            notes->insert(problem + " The next installation of plugins then removes the former copies there.");
+        if (step.kind != Kind::DeleteFile)
+            return true;
+        unwanted.filesOutOfReach.push_back(step.path);
+        if (!m_files.at(step.path).version.IsEmpty())
+            unwanted.notes.insert(problem + " The next installation of plugins then removes the former copies there.");
         return true;
     });
-    return plan;
+    return unwanted;
 }
 
 void ZInstallRecord::RemovePlugins(const ZPackageJob& job, const Wants& wants)

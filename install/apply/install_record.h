@@ -69,11 +69,16 @@ public:
     // The steps that remove those files on record that are wanted, and the folders that this empties.
     using Wants = std::function<bool(const ZInstallStep& file)>;
     ZInstallPlan PlanRemoval(const Wants& wants) const;
-    // The steps that remove what hosts would go on finding, as far as it is within reach: leftovers, and when all is
-    // there that the settings want, also the copies in former folders. The notes tell the user of those that stay.
-    // Copies out of reach lose their version.
-    ZInstallPlan PlanUnwanted(
-        const ZStringArray& plugins, const ZInstallTarget& target, std::set<ZString>* notes, bool hasAll = true);
+    // What hosts would go on finding: leftovers, and when all is there that the settings want, also the copies in
+    // former folders.
+    struct Unwanted {
+        // Of what is within reach.
+        ZInstallPlan removal;
+        ZStringArray filesOutOfReach;
+        // Tell the user of the copies that stay.
+        std::set<ZString> notes;
+    };
+    Unwanted FindUnwanted(const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll = true) const;
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
     // files, and the files that the script drops. It must be planned before Begin.
     void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
@@ -112,7 +117,7 @@ private:
     }
     // What has been installed where the settings no longer want it. Where another user's serves in the new place, the
     // former copy stays: his may be older, or go.
-    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, std::set<ZString>* notes) const;
+    Wants MakeFormerFilter(const ZStringArray& plugins, ZInstallTarget target, std::set<ZString>& notes) const;
     // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
     // away when they were removed.
     Wants MakeLeftOverFilter() const;

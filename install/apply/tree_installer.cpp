@@ -15,47 +15,6 @@
 
 using Kind = ZInstallStep::Kind;
 
-static bool HasInName(const ZString& path, std::u16string_view part)
-{
-    return GetFileName(path).ContainsNoCase(part);
-}
-
-bool IsStateFile(const ZString& path)
-{
-    return HasExtension(path, u"zActivePreset") || HasExtension(path, u"zDevice") || HasExtension(path, u"zTonewright")
-        || HasExtension(path, u"zXXX");
-}
-
-static bool MergesPresets(const ZInstallStep& step)
-{
-    return step.mergesPresets
-        && (HasExtension(step.path, u"presets") || (!IsStateFile(step.path) && HasInName(step.path, u"presets.xml")));
-}
-
-bool ReplacesFile(const ZInstallStep& step)
-{
-    return !MergesPresets(step) && (step.rewritable || IsStateFile(step.path));
-}
-
-bool IsLeftToUser(const ZInstallStep& step)
-{
-    return IsStateFile(step.path) || !ReplacesFile(step);
-}
-
-// In a bundle, only a file that presets are merged into can hold any of the user's.
-bool MayHoldUsersPresets(const ZInstallStep& step)
-{
-    if (step.bundle.IsEmpty())
-        return HasInName(step.path, u"presets");
-    return HasExtension(step.path, u"presets") || HasInName(step.path, u"presets.xml");
-}
-
-bool IsOnlyMerged(const ZInstallStep& step)
-{
-    return step.kind == Kind::WriteFile ? MergesPresets(step)
-                                        : step.kind == Kind::DeleteFile && MayHoldUsersPresets(step);
-}
-
 ZString DescribeUnmerged(const ZString& path, const ZString& problem)
 {
     return ZFormat("The new presets are missing in \"{0}\": {1}", path, problem);
@@ -142,7 +101,7 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     const bool isDatabase = HasExtension(step.path, u"presets");
     if (exists && !isDatabase && IsUnchanged(step, time))
         return;
-    const bool merges = MergesPresets(step) && (exists || isDatabase);
+    const bool merges = IsOnlyMerged(step) && (exists || isDatabase);
     if (merges && exists && step.hasVersion && !m_job.repairs)
         return WriteToLog("    The presets of this version are there. What the user has changed since stays.");
     WriteToLog(ZFormat("    File exists={0} rewritable={1} mergepresets={2}", int(exists && !IsStateFile(step.path)),
@@ -158,7 +117,7 @@ bool ZTreeInstaller::IsUnchanged(const ZInstallStep& step, const ZDateTime& time
     const ZString path = Locate(step);
     const int64_t installedSize = ZFile::GetSize(path);
     if (installedSize < 0 || !step.hasVersion
-        || (m_job.repairs && !IsStateFile(step.path) && !HasInName(step.path, u"presets.xml"))
+        || (m_job.repairs && !IsStateFile(step.path) && !GetFileName(step.path).ContainsNoCase(u"presets.xml"))
         || m_enforced.contains(step.path) || ZFile::GetTimes(path).lastWrite.ToSeconds() != time.ToSeconds())
         return false;
     WriteToLog(ZFormat("    File {0} has identical timestamp ({1}). Ignoring.", step.path, time.ToText()));

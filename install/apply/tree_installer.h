@@ -9,18 +9,6 @@
 
 class ZPackage;
 
-// Whether the package's file takes the place of one that exists. Otherwise its presets are merged into that, or it is
-// left as it is.
-bool ReplacesFile(const ZInstallStep& step);
-// What the plug-ins write themselves: the package's file is always taken.
-bool IsStateFile(const ZString& path);
-// Plug-ins or the user change the file, so it is his whatever it holds: state files, preset files that are merged, and
-// those that are never replaced.
-bool IsLeftToUser(const ZInstallStep& step);
-// Such a file is never deleted.
-bool MayHoldUsersPresets(const ZInstallStep& step);
-// The step writes or deletes a file of the user's, which only gets new presets and is never deleted.
-bool IsOnlyMerged(const ZInstallStep& step);
 // Tells the user that presets could not be merged into the file.
 ZString DescribeUnmerged(const ZString& path, const ZString& problem);
 

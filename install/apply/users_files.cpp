@@ -6,7 +6,6 @@
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
 #include "install/apply/install_record.h"
-#include "install/apply/tree_installer.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <ranges>
