@@ -1,8 +1,10 @@
 #include "qelt/core/SettingsFile.h"
 #include "common/SafeFile.h"
 #include "common/SafeXml.h"
+#include <fcntl.h>
 #include <map>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace qelt
 {
@@ -83,6 +85,20 @@ void SettingsFile::read (const std::function<void (const juce::XmlElement&)>& re
         reader (*root);
 }
 
+/** Some network drives remember a file's time and length for 20 seconds, and cut what is read at that length. Opening
+    the file makes them ask the server, and statx has the system take over the answer. */
+static void refreshStatus (const juce::File& file)
+{
+    const int handle = ::open (file.getFullPathName().toRawUTF8(), O_RDONLY | O_CLOEXEC | O_NONBLOCK);
+
+    if (handle < 0)
+        return;
+
+    struct statx status {};
+    ::statx (handle, "", AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_BASIC_STATS, &status);
+    ::close (handle);
+}
+
 juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>& editor)
 {
     const juce::ScopedLock scopedLock (lock);
@@ -98,6 +114,7 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
     if (lockedFile.getStatus().failed())
         return lockedFile.getStatus();
 
+    refreshStatus (file);
     reloadIfChanged();
 
     if (root == nullptr)

@@ -2,7 +2,10 @@
 #include "qelt/core/PresetStateManager.h"
 #include <gtest/gtest.h>
 #include <csignal>
+#include <fcntl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -517,6 +520,45 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
         waitpid (process, nullptr, 0);
 
     EXPECT_EQ (juce::parseXML (getFile())->getChildByName ("section")->getNumAttributes(), numProcesses * numKeys);
+}
+
+/** What a network drive remembers of the settings file, until it has to ask the server. */
+static std::optional<struct stat> rememberedStatus;
+
+/** These two take the place of the system's functions. */
+int stat (const char* path, struct stat* status) noexcept
+{
+    const int result = ::fstatat (AT_FDCWD, path, status, 0);
+
+    if (rememberedStatus && std::string_view (path).ends_with (".conf"))
+        *status = *rememberedStatus;
+
+    return result;
+}
+
+int statx (int folder, const char* path, int flags, unsigned mask, struct statx* status) noexcept
+{
+    if ((flags & AT_STATX_FORCE_SYNC) != 0)
+        rememberedStatus.reset();
+
+    return int (::syscall (SYS_statx, folder, path, flags, mask, status));
+}
+
+TEST_F (State, PresetThatAnotherComputerHasJustSavedStays)
+{
+    const auto state = make();
+    ASSERT_TRUE (state->saveAsUserPreset ("Here"));
+    struct stat status {};
+    ASSERT_EQ (::stat (getFile().getFullPathName().toRawUTF8(), &status), 0);
+
+    waitpid (startProcess ([this] { make()->saveAsUserPreset ("There"); }), nullptr, 0);
+    rememberedStatus = status;
+    EXPECT_TRUE (state->saveAsUserPreset ("Here, too"));
+    rememberedStatus.reset();
+
+    const auto later = make();
+    EXPECT_EQ (later->getProgramName (firstUserSlot + 1), "There");
+    EXPECT_EQ (later->getProgramName (firstUserSlot + 2), "Here, too");
 }
 
 /** A process that writes beyond this size is ended on the spot, or told that there is no room if it ignores the
