@@ -346,7 +346,7 @@ void ParamManager::replaceSlot (int index, const PresetSlot& content)
 {
     auto& slot = getSlot (index);
 
-    if (slot.name != content.name || slot.stored != content.stored)
+    if (slot.name != content.name || slot.stored != content.stored || slot.version != content.version)
         programsChanged = true;
 
     slot = content;
@@ -357,11 +357,48 @@ void ParamManager::setStoredSlot (int index, PresetSlot content, bool byOthers)
     auto& stored = storedSlots[size_t (index)];
     content.version = stored.version + (byOthers ? 1 : 0);
     stored = std::move (content);
+    programsChanged = true;
 }
 
 const juce::String& ParamManager::getPresetName (int index) const
 {
-    return isOutdated (index) ? getSlot (index).name : storedSlots[size_t (index)].name;
+    return isForeign (index) ? getSlot (index).name : storedSlots[size_t (index)].name;
+}
+
+bool ParamManager::isForeign (int index) const
+{
+    // Of a preset from a project only the name tells whether it is the same.
+    return isUserSlot (index) && isOutdated (index) && getSlot (index).name != storedSlots[size_t (index)].name;
+}
+
+juce::String ParamManager::getHiddenPresetName (int index) const
+{
+    const bool isHidden = isForeign (index) && storedSlots[size_t (index)].stored;
+    return isHidden ? storedSlots[size_t (index)].name : juce::String();
+}
+
+int ParamManager::moveForeignPreset (int index)
+{
+    for (int place = firstUserSlot; place < getNumSlots(); ++place)
+    {
+        // Hosts can also edit an empty slot.
+        if (place == currentProgram || isSelectable (place) || getSlot (place).dirty)
+            continue;
+
+        saveLiveToStores();
+        auto preset = getSlot (index);
+        preset.version = PresetSlot::unknownVersion;
+        preset.stored = true;
+        replaceSlot (place, preset);
+
+        if (index == currentProgram)
+            setCurrentProgram (place);
+
+        restoreSlot (index);
+        return place;
+    }
+
+    return -1;
 }
 
 void ParamManager::returnToVersion (int version, const juce::String& name, bool edited)
@@ -376,6 +413,7 @@ void ParamManager::returnToVersion (int version, const juce::String& name, bool 
     slot.name = name;
     slot.version = version;
     slot.dirty = edited;
+    slot.stored = slot.stored || isUserSlot (currentProgram);
     programsChanged = true;
 }
 

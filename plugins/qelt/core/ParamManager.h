@@ -133,6 +133,17 @@ public:
     /** Whether the preset file has, or may have, another preset than the one that the slot was loaded with. */
     bool isOutdated (int slot) const        { return getSlot (slot).version != storedSlots[size_t (slot)].version; }
 
+    /** Whether a user slot holds a preset that the preset file doesn't have there: a project brought it, or others have
+        replaced or deleted it. */
+    bool isForeign (int slot) const;
+
+    /** The name of the user's own preset whose place a foreign one has taken; else empty. */
+    juce::String getHiddenPresetName (int slot) const;
+
+    /** Gives the user's own preset its place back. The foreign one moves, also if it is the current program. Returns
+        its new slot, or -1 if none is free; then nothing has changed. */
+    int moveForeignPreset (int slot);
+
     /** Notes that the parameters are back at what they were when the current slot held that version of its preset. */
     void returnToVersion (int version, const juce::String& name, bool edited);
 
@@ -185,7 +196,8 @@ public:
     void loadLiveState (const juce::XmlElement& element);
 
     //==============================================================================
-    /** Whether a slot has got another name, or a preset has come or gone, since the last call. */
+    /** Whether a slot has got another name, or a preset has come or gone, in a slot or in the file, since the last
+        call. */
     bool takeProgramsChanged()                      { return programsChanged.exchange (false); }
 
     /** Whether another program is current since the last call; true the first time. */

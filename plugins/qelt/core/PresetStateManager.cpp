@@ -163,6 +163,45 @@ void PresetStateManager::setCurrentProgramIfSelectable (int slot)
         setCurrentProgram (slot);
 }
 
+void PresetStateManager::selectOwnPreset (int slot)
+{
+    const juce::ScopedLock scopedLock (lock);
+
+    if (params->getHiddenPresetName (slot).isEmpty())
+        return setCurrentProgramIfSelectable (slot);
+
+    const auto foreignName = params->getSlot (slot).name;
+    const int place = params->moveForeignPreset (slot);
+
+    if (place >= 0)
+    {
+        // Undo finds the preset where it is now. Only steps that lead to a program name it.
+        history.forEach ([&] (PresetState& step)
+        {
+            if (step.index == slot && step.name == foreignName)
+            {
+                step.index = place;
+                step.presetVersion = PresetSlot::unknownVersion;
+            }
+        });
+
+        return setCurrentProgram (slot);
+    }
+
+    // Without a free place, only undo leads back to the foreign preset.
+    setCurrentProgram (slot);
+    record (captureLiveState());
+    params->restoreSlot (slot);
+    params->loadSlot (params->getSlot (slot), true, true);
+    refreshFlags();
+}
+
+bool PresetStateManager::canReloadCurrentPreset() const
+{
+    const juce::ScopedLock scopedLock (lock);
+    return presetModified && ! params->isForeign (params->getCurrentProgram());
+}
+
 bool PresetStateManager::stepProgram (int direction)
 {
     const juce::ScopedLock scopedLock (lock);
@@ -185,7 +224,8 @@ bool PresetStateManager::presetNameExists (const juce::String& name) const
     const juce::ScopedLock scopedLock (lock);
 
     for (int slot = 0; slot < params->getNumSlots(); ++slot)
-        if (params->getSlot (slot).name.equalsIgnoreCase (name))
+        if (params->getSlot (slot).name.equalsIgnoreCase (name)
+            || params->getHiddenPresetName (slot).equalsIgnoreCase (name))
             return true;
 
     return false;

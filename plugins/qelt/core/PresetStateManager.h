@@ -59,6 +59,9 @@ public:
     void setCurrentProgram (int slot);
     void setCurrentProgramIfSelectable (int slot);
 
+    /** Selects the user's own preset of that slot, also if a foreign one has its place: that one then moves. */
+    void selectOwnPreset (int slot);
+
     /** Return false if there is no selectable program in that direction. */
     bool selectPreviousProgram()                { return stepProgram (-1); }
     bool selectNextProgram()                    { return stepProgram (1); }
@@ -73,6 +76,9 @@ public:
     //==============================================================================
     /** "Reset to Original State". */
     void reloadCurrentPreset();
+
+    /** Whether the current program is edited, and the preset shown is there to be loaded again. */
+    bool canReloadCurrentPreset() const;
 
     /** Takes what the preset file holds now, if it has changed: other instances and processes save presets, too. Edits,
         the parameters, the states A and B and what came from a project stay as they are. */

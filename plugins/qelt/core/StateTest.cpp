@@ -725,6 +725,71 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     EXPECT_EQ (get (*next, level), 7.5);
 }
 
+TEST_F (State, OwnPresetCanBeChosenThoughAProjectsHasItsPlace)
+{
+    const auto savePreset = [this] (double value, const juce::String& name)
+    {
+        const auto state = make();
+        set (*state, level, value);
+        EXPECT_TRUE (state->saveAsUserPreset (name));
+        set (*state, choice, 2);
+        return save (*state);
+    };
+
+    const auto project = savePreset (7.5, "Theirs");
+
+    // With the last one no place is free, and only undo leads back.
+    for (const int numOwn : { 1, 4 })
+    {
+        SCOPED_TRACE (numOwn);
+        getFile().deleteFile();
+
+        for (int i = 1; i <= numOwn; ++i)
+            savePreset (i, "Mine " + juce::String (i));
+
+        const auto state = make();
+        const auto& params = state->getParameters();
+        state->readState (project);
+        set (*state, display, 1);
+        EXPECT_FALSE (state->canReloadCurrentPreset()) << "it isn't here";
+        EXPECT_EQ (params.getHiddenPresetName (firstUserSlot), "Mine 1");
+        EXPECT_TRUE (state->presetNameExists ("Mine 1"));
+
+        const auto expectTheirs = [&]
+        {
+            EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
+            EXPECT_TRUE (params.isForeign (params.getCurrentProgram()));
+            EXPECT_EQ (get (*state, level), 7.5);
+            EXPECT_EQ (get (*state, choice), 2.0) << "with the project's edits";
+        };
+
+        state->setCurrentProgram (1);
+        state->selectOwnPreset (firstUserSlot);
+        EXPECT_EQ (state->getCurrentProgramName(), "Mine 1");
+        EXPECT_EQ (get (*state, level), 1.0);
+        EXPECT_EQ (get (*state, display), 1.0) << "as with any program";
+        EXPECT_TRUE (state->canReloadCurrentPreset());
+
+        if (numOwn == 1)
+        {
+            const auto reopened = make();
+            reopened->readState (save (*state));
+            EXPECT_EQ (reopened->getCurrentProgramName(), "Mine 1");
+            EXPECT_EQ (reopened->getProgramName (firstUserSlot + 1), "Theirs");
+
+            ASSERT_TRUE (state->selectNextProgram());
+            expectTheirs();
+            ASSERT_TRUE (state->undo());
+        }
+
+        while (state->getCurrentProgramName() != "Theirs")
+            ASSERT_TRUE (state->undo());
+
+        expectTheirs();
+        EXPECT_EQ (params.getHiddenPresetName (firstUserSlot), numOwn == 1 ? "" : "Mine 1");
+    }
+}
+
 //==============================================================================
 TEST_F (State, UndoTakesBackWhatBelongsTogether)
 {
@@ -881,6 +946,10 @@ TEST_F (State, UndoBringsBackAPresetThatSomebodyElseHasDeleted)
         EXPECT_EQ (second->getCurrentProgramName(), "Default");
         ASSERT_TRUE (second->redo());
         expectPreset();
+
+        set (*second, choice, 2);
+        second->setCurrentProgram (1);
+        EXPECT_TRUE (second->getParameters().isSelectable (firstUserSlot)) << "or the edit would be out of reach";
     }
 }
 

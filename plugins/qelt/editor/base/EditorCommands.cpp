@@ -56,7 +56,7 @@ void VeldenhausEditor::showContextMenu (const juce::MouseEvent& e, juce::PopupMe
 void VeldenhausEditor::showPresetMenu()
 {
     juce::PopupMenu menu;
-    menu.addItem (menuResetState, "Reset to Original State", presetState.isPresetModified());
+    menu.addItem (menuResetState, "Reset to Original State", presetState.canReloadCurrentPreset());
 
     if (const juce::ScopedLock lock (presetState.getLock()); presetState.getUserPresetSlotCount() > 0)
     {

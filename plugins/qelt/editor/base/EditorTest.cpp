@@ -157,6 +157,50 @@ TEST_F (EditorTest, PresetsAreCreatedUnderFreeNamesUntilTheSlotsAreFull)
     EXPECT_EQ (dialog().getName(), "ALL USER PRESET SLOTS IN USE");
 }
 
+TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
+{
+    auto& presets = find<juce::ComboBox> (*editor);
+
+    // The box's name, then the list.
+    const auto expectPresets = [&] (const juce::String& expected)
+    {
+        editor->tick();
+        auto shown = presets.getText() + ":";
+
+        for (juce::PopupMenu::MenuItemIterator i (*presets.getRootMenu()); i.next();)
+            if (const auto& item = i.getItem(); item.isEnabled && item.itemID > firstUserSlot)
+                shown << " " << item.text << item.shortcutKeyDescription;
+
+        EXPECT_EQ (shown, expected);
+    };
+
+    juce::MemoryBlock song;
+
+    {
+        Processor theirs;
+        ASSERT_TRUE (theirs.getPresetState().saveAsUserPreset ("Theirs").wasOk());
+        theirs.getStateInformation (song);
+        ASSERT_TRUE (theirs.getPresetState().deleteUserPreset (firstUserSlot, "Theirs").wasOk());
+    }
+
+    processor.setStateInformation (song.getData(), int (song.getSize()));
+    expectPresets ("Theirs: Theirs(song)");
+
+    // The song is open while another track saves a preset.
+    ASSERT_TRUE (Processor().getPresetState().saveAsUserPreset ("Mine").wasOk());
+    state.refreshUserPresets();
+    expectPresets ("Theirs: Theirs(song) Mine");
+
+    presets.setSelectedId (presets.getItemId (presets.getNumItems() - 2), juce::sendNotificationSync);
+    expectPresets ("Mine: Mine Theirs(song)");
+    press (*editor, "Undo");
+    expectPresets ("Theirs: Mine Theirs(song)");
+
+    // Now it is in the file, too.
+    ASSERT_TRUE (state.overwriteUserPreset (firstUserSlot + 1, "Theirs", "Theirs").wasOk());
+    expectPresets ("Theirs: Mine Theirs");
+}
+
 TEST_F (EditorTest, ReturnLosesNoPreset)
 {
     ASSERT_TRUE (state.saveAsUserPreset ("Mine").wasOk());

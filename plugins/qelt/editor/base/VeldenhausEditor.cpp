@@ -178,11 +178,18 @@ void VeldenhausEditor::setUpToolbar()
 
     presetBox.onChange = [this]
     {
-        if (const int id = presetBox.getSelectedId(); id != 0)
-        {
+        const int numSlots = qeltProcessor.getParams().getNumSlots(), id = presetBox.getSelectedId();
+
+        // The preset has gone while the list was open.
+        if (id == 0)
+            return fillPresetBox();
+
+        if (id <= numSlots)
             presetState.setCurrentProgram (id - 1);
-            tellHostOfProgram();
-        }
+        else
+            presetState.selectOwnPreset (id - 1 - numSlots);
+
+        tellHostOfProgram();
     };
 
     addAndMakeVisible (presetBox);
@@ -199,10 +206,19 @@ void VeldenhausEditor::fillPresetBox()
     for (int slot = 0; slot < params.getNumSlots(); ++slot)
     {
         if (slot == params.getFirstUserSlot())
-            presetBox.addSeparator();
+            presetBox.getRootMenu()->addSeparator();
 
-        presetBox.addItem (presetState.getProgramName (slot), slot + 1);
-        presetBox.setItemEnabled (slot + 1, params.isSelectable (slot));
+        juce::PopupMenu::Item item (presetState.getProgramName (slot));
+        item.setID (slot + 1).setEnabled (params.isSelectable (slot));
+
+        // Only the list shows this, not the box itself.
+        if (params.isForeign (slot))
+            item.shortcutKeyDescription = "(song)";
+
+        presetBox.getRootMenu()->addItem (item);
+
+        if (const auto own = params.getHiddenPresetName (slot); own.isNotEmpty())
+            presetBox.addItem (own, params.getNumSlots() + slot + 1);
     }
 
     presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
