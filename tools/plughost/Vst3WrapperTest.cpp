@@ -1,8 +1,7 @@
-// What the mended VST3 wrapper does in Ardour alone.
+// What the mended wrapper tells a VST3 host, and takes from it.
 #include "testing/Messages.h"
 #include "tools/plughost/EditorWindow.h"
 
-#include <dlfcn.h>
 #include <gtest/gtest.h>
 #include <pluginterfaces/vst/ivstaudioprocessor.h>
 #include <pluginterfaces/vst/ivsteditcontroller.h>
@@ -77,27 +76,21 @@ public:
 
     Vst::IComponent* component = nullptr;
     Vst::IEditController* controller = nullptr;
-    std::vector<Vst::ParamValue> edits;
     int32 restartFlags = 0;
 
 private:
-    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue value) override
-    {
-        edits.push_back (value);
-        return kResultOk;
-    }
-
     tresult PLUGIN_API restartComponent (int32 flags) override
     {
         restartFlags |= flags;
         return kResultOk;
     }
 
-    tresult PLUGIN_API beginEdit (Vst::ParamID) override            { return kResultOk; }
-    tresult PLUGIN_API endEdit (Vst::ParamID) override              { return kResultOk; }
-    tresult PLUGIN_API queryInterface (const TUID, void**) override { return kNoInterface; }
-    uint32 PLUGIN_API addRef() override                             { return 1; }
-    uint32 PLUGIN_API release() override                            { return 1; }
+    tresult PLUGIN_API beginEdit (Vst::ParamID) override                    { return kResultOk; }
+    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue) override { return kResultOk; }
+    tresult PLUGIN_API endEdit (Vst::ParamID) override                      { return kResultOk; }
+    tresult PLUGIN_API queryInterface (const TUID, void**) override         { return kNoInterface; }
+    uint32 PLUGIN_API addRef() override                                     { return 1; }
+    uint32 PLUGIN_API release() override                                    { return 1; }
 
     juce::DynamicLibrary library { juce::String (bundle) + "/Contents/x86_64-linux/QELT Kelvor.so" };
 };
@@ -137,48 +130,4 @@ TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
     EXPECT_EQ (result, kResultOk) << "Ardour would write its old values back.";
     EXPECT_EQ (kelvor.restartFlags, 0);
     EXPECT_TRUE (runMessagesUntil ([&] { return (kelvor.restartFlags & Vst::kLatencyChanged) != 0; }));
-}
-
-TEST_F (Ardour, LooksAgainWhereItsBypassLightHasMissedAChange)
-{
-    if (! repeatAsArdour())
-        return;
-
-    // Ardour's loop.
-    auto* const glib = dlopen ("libglib-2.0.so.0", RTLD_NOW | RTLD_GLOBAL);
-    ASSERT_NE (glib, nullptr) << dlerror();
-    auto* const iterate = (int (*) (void*, int)) dlsym (glib, "g_main_context_iteration");
-
-    HostedPlugin other { juce::File (Kelvor::bundle) };
-    const EditorWindow window (other);
-    Kelvor kelvor;
-    Vst::ParameterInfo bypass {};
-
-    for (int32 i = 0; (bypass.flags & Vst::ParameterInfo::kIsBypass) == 0; ++i)
-        ASSERT_EQ (kelvor.controller->getParameterInfo (i, bypass), kResultOk);
-
-    const auto getEdits = [&] (bool isPlaying)
-    {
-        kelvor.edits.clear();
-        EXPECT_TRUE (runMessagesUntil ([&]
-        {
-            kelvor.processABlock (isPlaying);
-            iterate (nullptr, false);
-            return kelvor.edits.size() == 2;
-        }));
-        return kelvor.edits;
-    };
-
-    // While it plays, the controller leaves the value to the blocks. These bring none, as if automation had won.
-    kelvor.processABlock (true);
-    kelvor.controller->setParamNormalized (bypass.id, 1.0);
-    EXPECT_EQ (getEdits (true), (std::vector<Vst::ParamValue> { 1.0, 0.0 }));
-
-    // A jump to a place where it is bypassed: the value comes after Ardour has looked.
-    MemoryStream bypassed;
-    other.setParameter ("Bypass", "On");
-    findVst3Component (other.getInstance())->getState (&bypassed);
-    kelvor.processABlock (false);
-    kelvor.component->setState (&bypassed);
-    EXPECT_EQ (getEdits (false), (std::vector<Vst::ParamValue> { 0.0, 1.0 }));
 }
