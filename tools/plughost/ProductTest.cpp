@@ -364,6 +364,16 @@ TEST (Product, ButtonsAndListsLeaveTheKeysToTheHost)
 class Hosted : public testing::TestWithParam<const char*>
 {
 protected:
+    /** What the host has for the processor's parameter. A VST3 without a bypass gets one from JUCE, in front of all
+        others, where a new parameter doesn't move it. */
+    juce::AudioProcessorParameter* getShown (const juce::AudioProcessor& processor, int index)
+    {
+        auto& instance = plugin.getInstance();
+        const bool hasJucesBypass = findVst3Component (instance) != nullptr
+                                    && processor.getBypassParameter() == nullptr;
+        return instance.getParameters()[index + (hasJucesBypass ? 1 : 0)];
+    }
+
     HostedPlugin plugin { juce::File (GetParam()) };
 };
 
@@ -379,7 +389,7 @@ TEST_P (Hosted, ShowsTheProcessorsParameters)
 
     for (int i = 0; i < processor->getParameters().size(); ++i)
     {
-        auto* shown = instance.getParameters()[i];
+        auto* shown = getShown (*processor, i);
         auto* own = processor->getParameters()[i];
         EXPECT_EQ (shown->getName (32).trim(), own->getName (32).trim());
         EXPECT_NEAR (shown->getValue(), own->getValue(), 1.0e-6f) << own->getName (100);
@@ -427,7 +437,7 @@ TEST_P (Hosted, TextThatTheProcessorRefusesFailsAndChangesNothing)
         if (own->getValueForText ("x5") >= 0)
             continue;
 
-        const auto name = plugin.getInstance().getParameters()[own->getParameterIndex()]->getName (1000);
+        const auto name = getShown (*processor, own->getParameterIndex())->getName (1000);
         plugin.setParameter (name, "@1");
         const auto shown = plugin.getParameter (name).getCurrentValueAsText();
         EXPECT_THROW (plugin.setParameter (name, "x5"), std::runtime_error) << name;
@@ -487,16 +497,17 @@ TEST (HostedVst3, TakesALongerBlockThanAnnounced)
     EXPECT_GT (output.getMagnitude (0, output.getNumSamples()), 0.01f);
 }
 
-/** One block, as JUCE's host never passes it. The plug-in's side chain must be off. */
+/** One block, as JUCE's host never passes it. */
 static juce::AudioBuffer<float> processVst3 (Steinberg::Vst::IComponent* component,
                                              const juce::AudioBuffer<float>& input, int numOutputChannels,
-                                             Steinberg::Vst::IParameterChanges* changes = nullptr)
+                                             Steinberg::Vst::IParameterChanges* changes = nullptr,
+                                             const Steinberg::Vst::AudioBusBuffers* sideChain = nullptr)
 {
     using namespace Steinberg::Vst;
     juce::AudioBuffer<float> output (numOutputChannels, input.getNumSamples());
-    AudioBusBuffers inputBus, outputBus;
-    inputBus.numChannels = input.getNumChannels();
-    inputBus.channelBuffers32 = const_cast<float**> (input.getArrayOfReadPointers());
+    AudioBusBuffers inputBuses[2], outputBus;
+    inputBuses[0].numChannels = input.getNumChannels();
+    inputBuses[0].channelBuffers32 = const_cast<float**> (input.getArrayOfReadPointers());
     outputBus.numChannels = output.getNumChannels();
     outputBus.channelBuffers32 = const_cast<float**> (output.getArrayOfWritePointers());
 
@@ -504,9 +515,13 @@ static juce::AudioBuffer<float> processVst3 (Steinberg::Vst::IComponent* compone
     data.symbolicSampleSize = kSample32;
     data.numSamples = input.getNumSamples();
     data.numInputs = data.numOutputs = 1;
-    data.inputs = &inputBus;
+    data.inputs = inputBuses;
     data.outputs = &outputBus;
     data.inputParameterChanges = changes;
+
+    if (sideChain != nullptr)
+        inputBuses[data.numInputs++] = *sideChain;
+
     Steinberg::FUnknownPtr<IAudioProcessor> (component)->process (data);
     return output;
 }
@@ -525,7 +540,6 @@ TEST (HostedVst3, PlaysForAHostThatKeepsToARefusedArrangement)
                             { SpeakerArr::kMono, SpeakerArr::kStereo } })
     {
         component->setActive (false);
-        component->activateBus (kAudio, kInput, 1, false);      // the side chain
         processor->setBusArrangements (&in, 1, &out, 1);
         component->setActive (true);
 
@@ -535,6 +549,26 @@ TEST (HostedVst3, PlaysForAHostThatKeepsToARefusedArrangement)
         for (int channel = 0; channel < output.getNumChannels(); ++channel)
             EXPECT_GT (output.getMagnitude (channel, 0, length), 0.01f) << channel << " of " << output.getNumChannels();
     }
+}
+
+// Debian 13's qtractor does so.
+TEST (HostedVst3, PlaysForAHostWithoutBuffersForTheSideChain)
+{
+    using namespace Steinberg::Vst;
+    HostedPlugin plugin { juce::File (PLUGIN_VST3) };
+    plugin.prepare (2, sampleRate, (int) sampleRate);
+    auto* component = findVst3Component (plugin.getInstance());
+    component->setActive (false);
+    component->activateBus (kAudio, kInput, 1, true);
+    component->setActive (true);
+
+    float* nullPointers[2] {};
+    AudioBusBuffers noChannels, noPointers, nullChannels;
+    noPointers.numChannels = nullChannels.numChannels = 2;
+    nullChannels.channelBuffers32 = nullPointers;
+
+    for (const auto* sideChain : { (AudioBusBuffers*) nullptr, &noChannels, &noPointers, &nullChannels })
+        EXPECT_GT (processVst3 (component, makeSound (2), 2, nullptr, sideChain).getMagnitude (1, 10000, 10000), 0.01f);
 }
 
 /** A host's list of the changes in a block: a single one, which bypasses the plug-in. */
@@ -586,10 +620,6 @@ TEST (HostedVst3, AutomationCountsFromItsPlaceInTheBlock)
         process (plugin.getInstance(), sound, { 5000 });
 
         auto* component = findVst3Component (plugin.getInstance());
-        component->setActive (false);
-        component->activateBus (Steinberg::Vst::kAudio, Steinberg::Vst::kInput, 1, false);      // the side chain
-        component->setActive (true);
-
         BypassAt bypass (plugin.getInstance(), place);
         juce::AudioBuffer<float> output (2, 10000);
 
@@ -703,7 +733,7 @@ TEST_P (Hosted, CommandLineHostSavesRendersAndTakesPictures)
         writer->writeFromAudioSampleBuffer (makeSound (2), 0, 10000);
     }
 
-    const auto first = plugin.getInstance().getParameters()[0]->getName (100);
+    const auto first = getShown (*std::unique_ptr<juce::AudioProcessor> (createPluginFilter()), 0)->getName (100);
     expectPlughost (0, { "list", file });
     expectPlughost (0, { "save", file, inFolder ("state"), "--set", first + "=@0.8" });
     expectPlughost (0, { "render", file, inFolder ("in.wav"), inFolder ("a.wav"), "--state", inFolder ("state") });

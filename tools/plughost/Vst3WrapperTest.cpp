@@ -131,3 +131,33 @@ TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
     EXPECT_EQ (kelvor.restartFlags, 0);
     EXPECT_TRUE (runMessagesUntil ([&] { return (kelvor.restartFlags & Vst::kLatencyChanged) != 0; }));
 }
+
+// While it plays, new values come with the blocks.
+TEST (Vst3Wrapper, TakesValuesFromItsControllerAfterAHalt)
+{
+    Kelvor kelvor;
+    const FUnknownPtr<Vst::IAudioProcessor> processor (kelvor.component);
+    Vst::ParameterInfo first {};
+    kelvor.controller->getParameterInfo (0, first);
+
+    const auto changesState = [&] (Vst::ParamValue value)
+    {
+        MemoryStream before, after;
+        kelvor.component->getState (&before);
+        kelvor.controller->setParamNormalized (first.id, value);
+        kelvor.component->getState (&after);
+        return std::string_view (before.getData(), (size_t) before.getSize())
+               != std::string_view (after.getData(), (size_t) after.getSize());
+    };
+
+    kelvor.component->setActive (true);
+    kelvor.processABlock (true);
+    EXPECT_FALSE (changesState (0.2));
+    processor->setProcessing (false);
+    EXPECT_TRUE (changesState (0.4));
+
+    kelvor.processABlock (true);
+    EXPECT_FALSE (changesState (0.6));
+    kelvor.component->setActive (false);
+    EXPECT_TRUE (changesState (0.8));
+}
