@@ -14,6 +14,12 @@
 #include <set>
 #include <thread>
 
+namespace Vst2
+{
+struct AEffect;
+#include <pluginterfaces/vst2.x/aeffectx.h>
+}
+
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
 
 namespace
@@ -701,6 +707,20 @@ TEST (HostedVst2, IsNotToldOfTheValuesInAStateThatItLoads)
     widgetTesting::Host host (instance);
     instance.setStateInformation (state.getData(), (int) state.getSize());
     EXPECT_EQ (host.heardSoFar(), "");
+}
+
+// Audacity switches a plug-in on before it tells the project's rate.
+TEST (HostedVst2, FollowsASampleRateThatComesLate)
+{
+    const auto sound = makeSound (2);
+    HostedPlugin plugin { juce::File (PLUGIN_VST) }, expected { juce::File (PLUGIN_VST) };
+    setContinuousParameters (plugin.getInstance(), 0.6f);
+    setContinuousParameters (expected.getInstance(), 0.6f);
+    plugin.prepare (2, sampleRate, 512);
+    expected.prepare (2, 96000, 512);
+    juce::VSTPluginFormat::dispatcher (&plugin.getInstance(), Vst2::effSetSampleRate, 0, 0, nullptr, 96000);
+    EXPECT_LT (getLargestDifference (process (plugin.getInstance(), sound, { 512 }),
+                                     process (expected.getInstance(), sound, { 512 })), sameSound);
 }
 
 TEST (HostedVst2, TakesLongerBlocksThanAnnounced)

@@ -1,4 +1,4 @@
-// What the mended wrapper tells a VST2 host.
+// What the mended wrapper tells a VST2 host, and takes from it.
 #include <juce_core/juce_core.h>
 
 #include <gtest/gtest.h>
@@ -9,37 +9,112 @@ struct AEffect;
 #include <pluginterfaces/vst2.x/aeffectx.h>
 }
 
+namespace
+{
+
+using Host = Vst2::VstIntPtr (*) (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float);
+
+/** A plug-in that is open while this object lives. */
+struct Kelvor
+{
+    explicit Kelvor (Host host)
+        : effect (((Vst2::AEffect* (*) (Host)) library.getFunction ("VSTPluginMain")) (host))
+    {
+        dispatch (Vst2::effOpen);
+    }
+
+    ~Kelvor()   { dispatch (Vst2::effClose); }
+
+    void dispatch (int opcode, Vst2::VstIntPtr value = 0, float option = 0)
+    {
+        effect->dispatcher (effect, opcode, 0, value, nullptr, option);
+    }
+
+    juce::DynamicLibrary library { PLUGINS "/VST/QELT Kelvor.so" };
+    Vst2::AEffect* const effect;
+};
+
+/** The plug-in's messages come from a thread of its own. */
+template <typename Condition>
+bool waitUntil (Condition&& condition)
+{
+    for (int i = 0; ! condition() && i < 1000; ++i)
+        juce::Thread::sleep (10);
+
+    return condition();
+}
+
+} // namespace
+
 // Ardour looks up the tempo for a thread that asks for the time, and ends if automation comes from any other.
 TEST (Vst2Wrapper, AsksForTheTimeBeforeItTellsOfAChange)
 {
     static std::atomic<int> numChanges = 0, numWithoutTempo = 0;
-    const auto host = [] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+
     {
-        static thread_local bool knowsTempo = false;
-        numChanges += opcode == Vst2::audioMasterAutomate;
-        numWithoutTempo += opcode == Vst2::audioMasterAutomate && ! knowsTempo;
-        knowsTempo = opcode == Vst2::audioMasterGetTime;
-        return opcode == Vst2::audioMasterVersion ? 2400 : 0;
-    };
+        Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+        {
+            static thread_local bool knowsTempo = false;
+            numChanges += opcode == Vst2::audioMasterAutomate;
+            numWithoutTempo += opcode == Vst2::audioMasterAutomate && ! knowsTempo;
+            knowsTempo = opcode == Vst2::audioMasterGetTime;
+            return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+        });
 
-    juce::DynamicLibrary library (PLUGINS "/VST/QELT Kelvor.so");
-    const auto create = (Vst2::AEffect* (*) (decltype (+host))) library.getFunction ("VSTPluginMain");
-    ASSERT_NE (create, nullptr);
-    auto* effect = create (host);
-    const auto dispatch = [&] (int opcode, Vst2::VstIntPtr value = 0)
-    {
-        return effect->dispatcher (effect, opcode, 0, value, nullptr, 0);
-    };
+        // The thread that serves the editors tells what another program has changed.
+        kelvor.effect->setParameter (kelvor.effect, 0, 1.0f);
+        kelvor.dispatch (Vst2::effSetProgram, 1);
+        EXPECT_TRUE (waitUntil ([&] { return numChanges > 0; }));
+    }
 
-    // The thread that serves the editors tells what another program has changed.
-    dispatch (Vst2::effOpen);
-    effect->setParameter (effect, 0, 1.0f);
-    dispatch (Vst2::effSetProgram, 1);
-
-    for (int i = 0; numChanges == 0 && i < 1000; ++i)
-        juce::Thread::sleep (10);
-
-    dispatch (Vst2::effClose);
-    EXPECT_GT (numChanges, 0);
     EXPECT_EQ (numWithoutTempo, 0);
+}
+
+TEST (Vst2Wrapper, TellsOfTheLatencyAtALateSampleRate)
+{
+    static std::atomic<int> numTold = 0;
+    Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+    {
+        numTold += opcode == Vst2::audioMasterIOChanged;
+        return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+    });
+    const auto getLatencyAt = [&] (float sampleRate)
+    {
+        kelvor.dispatch (Vst2::effSetSampleRate, 0, sampleRate);
+        return kelvor.effect->initialDelay;
+    };
+
+    kelvor.dispatch (Vst2::effMainsChanged, 1);
+    const auto latency = kelvor.effect->initialDelay;
+    EXPECT_TRUE (waitUntil ([&] { return numTold == 1; }));
+
+    EXPECT_NE (getLatencyAt (96000), latency);
+    EXPECT_TRUE (waitUntil ([&] { return numTold == 2; }));
+
+    EXPECT_EQ (getLatencyAt (44100), latency);
+    EXPECT_TRUE (waitUntil ([&] { return numTold == 3; }));
+}
+
+TEST (Vst2Wrapper, TakesBlocksOfAnySizeWithoutAllTheirBuffers)
+{
+    Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+    {
+        return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+    });
+    kelvor.dispatch (Vst2::effSetBlockSize, 64);
+    kelvor.dispatch (Vst2::effMainsChanged, 1);
+
+    std::vector<float> input (100000), output (input.size());
+
+    for (size_t i = 0; i < input.size(); ++i)
+        input[i] = std::sin ((float) i * 0.1f);
+
+    // No right channel, and no side chain.
+    float* inputs[] = { input.data(), nullptr, nullptr, nullptr };
+    float* outputs[] = { output.data(), nullptr };
+
+    for (const int size : { 64, 10000, 100000 })
+        kelvor.effect->processReplacing (kelvor.effect, inputs, outputs, size);
+
+    EXPECT_GT (*std::max_element (output.end() - 1000, output.end()), 0.1f);
 }
