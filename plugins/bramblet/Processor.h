@@ -15,7 +15,6 @@ public:
     Processor();
 
     const juce::String getName() const override              { return "Bramblet"; }
-    const juce::String getProgramName (int) override         { return "Default"; }
     void prepareToPlay (double sampleRate, int) override     { signalPath.prepare (sampleRate); }
     void reset() override                                    { signalPath.reset(); }
     juce::AudioProcessorEditor* createEditor() override;

@@ -46,7 +46,7 @@ public:
     int getNumPrograms() override                                           { return 1; }
     int getCurrentProgram() override                                        { return 0; }
     void setCurrentProgram (int) override                                   {}
-    const juce::String getProgramName (int) override                        { return {}; }
+    const juce::String getProgramName (int) override                        { return "Default"; }
     void changeProgramName (int, const juce::String&) override              {}
 
     void getStateInformation (juce::MemoryBlock&) override;

@@ -12,7 +12,6 @@ class Processor : public sorrelton::CompressorProcessor
 {
 public:
     const juce::String getName() const override                          { return "Quoin"; }
-    const juce::String getProgramName (int) override                     { return {}; }
     void prepareToPlay (double sampleRate, int) override                 { signalPath.prepare (sampleRate); }
     void reset() override                                                { signalPath.reset(); }
     juce::AudioProcessorEditor* createEditor() override;

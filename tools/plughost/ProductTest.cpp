@@ -296,6 +296,15 @@ TEST (Product, PlaysBeforeItIsPrepared)
     EXPECT_TRUE (isFinite (process (*processor, makeSound (2), { 512 })));
 }
 
+// The VST3 interface's validator refuses a plug-in with a nameless one.
+TEST (Product, ProgramsHaveNames)
+{
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+
+    for (int program = 0; program < processor->getNumPrograms(); ++program)
+        EXPECT_TRUE (processor->getProgramName (program).isNotEmpty()) << program;
+}
+
 static juce::StringArray getTexts (const juce::AudioProcessor& processor)
 {
     juce::StringArray texts;

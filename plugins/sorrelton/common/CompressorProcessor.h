@@ -42,6 +42,7 @@ public:
     int getNumPrograms() override                                 { return 1; }
     int getCurrentProgram() override                              { return 0; }
     void setCurrentProgram (int) override                         { }
+    const juce::String getProgramName (int) override              { return "Default"; }
     void changeProgramName (int, const juce::String&) override    { }
 
 protected:
