@@ -478,7 +478,7 @@ TEST_F(ManagerTest, SamplesInTheFolderForDrumsStaySamples)
 TEST_F(ManagerTest, AnAddonThatCantBeRemovedStaysInstalled)
 {
     ZFile::CreatePath(Path("samples"));
-    const platform::testing::SmallDisk disk(Path("samples").ToUtf8(), 1 << 20);
+    const platform::testing::SmallDisk disk(Path("samples").ToUtf8(), 64 << 20);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     server->AddAddon("Flute", 1);

@@ -1,6 +1,7 @@
 #include "install/apply/addon_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
@@ -239,6 +240,7 @@ private:
         ZAddonMarks planned;
         std::set<ZString> giveWay;
         const ZXmlItem chosen = ChooseItems(part, folder, list, planned, giveWay);
+        CheckRoom(part, folder, chosen);
 
         // The drive may have gone meanwhile.
         CheckFolder(part);
@@ -281,6 +283,27 @@ private:
         // Some servers don't replace an open file.
         openList.Close();
         list.Save();
+    }
+
+    void CheckRoom(const Part& part, const ZAddonFolder& folder, const ZXmlItem& chosen) const
+    {
+        const auto requireRoom = [&](bool countsAll) {
+            int64_t taken = 0;
+            int64_t mostTaken = 0;
+            for (const ZXmlItem& item : chosen.SubItems("file")) {
+                const int64_t size = item.GetAttributeInt64("filesize");
+                mostTaken = std::max(mostTaken, taken + size);
+                taken += size;
+                if (!countsAll)
+                    taken -= std::max<int64_t>(ZFile::GetSize(folder.Locate(GetRelativePath(item))), 0);
+            }
+            // A file lies beside the one that it replaces until it is complete. For so long, the spare room serves,
+            // too.
+            RequireRoom(part.folder.GetPath(), std::max(taken, mostTaken - SpareRoom), "addon " + m_job.name);
+        };
+        // Most disks have room for all, and no file needs to be looked at.
+        if (!Attempt("Check room", [&] { requireRoom(true); }))
+            requireRoom(false);
     }
 
     // Gives the marks their digests.

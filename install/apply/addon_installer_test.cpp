@@ -1,4 +1,5 @@
 #include "install/apply/addon_installer.h"
+#include "data/file/room.h"
 #include "data/tree/tree_file.h"
 #include "install/apply/addon_list.h"
 #include "install/apply/addon_removal.h"
@@ -678,6 +679,40 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     }
 }
 
+TEST_F(AddonInstallerTest, SoundsThatDontFitArentBegun)
+{
+    ZFile::CreatePath(target.sampleRoot);
+    const platform::testing::SmallDisk disk(target.sampleRoot.ToUtf8(), SpareRoom + 13'000'000);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    const struct {
+        const char* name;
+        size_t size;
+        const char* needed;
+    } cases[] = {
+        {"1", 300'000, nullptr},
+        {"2", 13'000'000, "12 MB"},
+        {"3", 12'000'000, nullptr},
+        // What is there needs no more room, unless it is too large to lie there twice.
+        {"1", 300'000, nullptr},
+        {"3", 12'000'000, "1478 kB"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        ZXmlItem index("product");
+        ZXmlItem& file = index.AddSubItem("Samples").AddSubItem("file");
+        file.SetAttribute("path", ZString(c.name) + ".wav");
+        file.SetAttribute("content", ZString::FromUtf8(std::string(c.size, 'x')));
+        const std::string error = Install(Pack(ZString(c.name) + ".zproduct", index), "Brass");
+        EXPECT_EQ(error.empty(), !c.needed) << error;
+        if (c.needed)
+            EXPECT_NE(error.find(std::string("for addon Brass: ") + c.needed + " is needed"), std::string::npos)
+                << error;
+    }
+    EXPECT_EQ(List(target.sampleRoot), "1.wav;3.wav");
+    EXPECT_FALSE(ZAddonRecord("2.zproduct").Exists());
+}
+
 TEST_F(AddonInstallerTest, ARemovalGoesOnWhenTheDriveCanBeWritten)
 {
     const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
@@ -693,7 +728,7 @@ TEST_F(AddonInstallerTest, ARemovalGoesOnWhenTheDriveCanBeWritten)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.left);
         ZFile::CreatePath(c.folder);
-        const platform::testing::SmallDisk disk(c.folder.ToUtf8(), 1 << 20);
+        const platform::testing::SmallDisk disk(c.folder.ToUtf8(), 64 << 20);
         if (!disk.IsMounted())
             GTEST_SKIP() << "needs root";
         ZXmlItem index("product");
