@@ -1,17 +1,20 @@
 #include "install/apply/package_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/room.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "foundation/text/units.h"
 #include "install/apply/file_status.h"
 #include "install/apply/install_record.h"
 #include "install/apply/once_only.h"
 #include "install/apply/package_programs.h"
 #include "install/apply/tree_installer.h"
 #include "install/apply/users_files.h"
+#include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -181,6 +184,70 @@ std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, c
     return lacking;
 }
 
+// --- Room on the disk ---
+
+// Presets that are merged into a file don't count.
+bool WillWrite(const ZInstallStep& step, const ZPackageJob& job)
+{
+    if (step.kind != Kind::WriteFile)
+        return false;
+    const bool isThere = step.hasVersion && !job.repairs && GetMark(*step.item).MatchesStatus(step.path);
+    return IsGone(step.path) || (ReplacesFile(step) && !isThere);
+}
+
+int64_t GetNewSize(const ZInstallStep& step)
+{
+    return step.kind == Kind::WriteFile ? step.item->GetAttributeInt64("filesize") : 0;
+}
+
+// Asks each disk for what it gets. Throws when one lacks room.
+void RequireRoomFor(const ZInstallPlan& plan, const std::function<int64_t(const ZInstallStep&)>& getSize)
+{
+    // Any folder may be a link to another disk.
+    std::map<ZString, int64_t> folders;
+    for (const ZInstallStep& step : plan)
+        if (const int64_t size = getSize(step))
+            folders[GetDirectory(step.path)] += size;
+    std::map<std::string, int64_t> disks;
+    for (const auto& [folder, size] : folders)
+        disks[platform::GetMountPoint(ToSystemPath(folder))] += size;
+    for (const auto& [disk, size] : disks)
+        RequireRoom(ZString::FromFileName(disk), size, "the new files");
+}
+
+void CheckRoom(const ZInstallPlan& plan, const ZPackageJob& job)
+{
+    // Most disks have room for all, and no file needs to be looked at.
+    if (Attempt("Check room", [&] { RequireRoomFor(plan, GetNewSize); }))
+        return;
+    // A killed installation may have left as much as this one needs.
+    for (const ZInstallStep& step : plan)
+        Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
+    // Programs lie beside their predecessors until all are complete. Other files are replaced one by one.
+    RequireRoomFor(plan, [&](const ZInstallStep& step) {
+        const int64_t freed = IsProgram(step) ? 0 : std::max<int64_t>(ZFile::GetSize(step.path), 0);
+        return WillWrite(step, job) ? GetNewSize(step) - freed : 0;
+    });
+}
+
+// Where a disk doesn't tell how much is free, or sets the user a limit, only the writing finds out.
+void TellSizeIfFull(const ZInstallPlan& plan, const ZPackageJob& job, const std::function<void()>& write)
+{
+    try {
+        write();
+    } catch (const ZException& exception) {
+        if (exception.GetCode() != ZErrorCode::NoRoom)
+            throw;
+        int64_t size = 0;
+        for (const ZInstallStep& step : plan)
+            size += WillWrite(step, job) ? GetNewSize(step) : 0;
+        throw ZException(
+            ZFormat("{0} The new files take {1}.", exception.GetMessage(), FormatByteSize(size)), ZErrorCode::NoRoom);
+    }
+}
+
+// --- The installation ---
+
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
@@ -199,13 +266,14 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     if (!isInstalledForGood) {
         ignored = CheckReach(plan, record, job, target, result);
         result.notes = LeaveToOthers(plan, package);
+        CheckRoom(plan, job);
         usersFiles.MakeRoom(plan, record, package);
         // Planned before the record lists the new files, and saved before the first of them, so that whatever happens
         // can be taken back.
         record.AddCleanup(plan, dropped);
     }
     record.Begin(package, plan, job.version, target);
-    record.Save();
+    TellSizeIfFull(plan, job, [&] { record.Save(); });
 
     WriteToLog("Performing installation");
     std::map<ZString, ZFileMark> written;
@@ -216,7 +284,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         // What merely looks like the package's program is never started.
         for (const ZPackageProgram& program : programs)
             installer.Enforce(program.path);
-        installer.InstallTree(plan);
+        TellSizeIfFull(plan, job, [&] { installer.InstallTree(plan); });
         for (const ZPackageProgram& program : programs)
             if (installer.HasWritten(program.path))
                 StartProgram(program, progress);

@@ -1,4 +1,5 @@
 #include "install/apply/package_installer.h"
+#include "data/file/room.h"
 #include "data/tree/tree_file.h"
 #include "install/apply/install_record.h"
 #include "install/testing/installation_test.h"
@@ -615,7 +616,7 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
     Pack(script);
     {
         platform::testing::FullDisk disk(200'000);
-        EXPECT_NE(Install(), "");
+        EXPECT_NE(Install().find("The new files take 292 kB."), std::string::npos);
     }
     EXPECT_EQ(Read("elsewhere"), "dropped=d");
     EXPECT_EQ(Install(), "");
@@ -623,6 +624,45 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
     // Hosts would take an empty one for a broken plug-in.
     EXPECT_EQ(Uninstall(), "");
     EXPECT_FALSE(ZFile::Exists(Path("vst")) || ZFile::Exists(Path("elsewhere")));
+}
+
+TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
+{
+    constexpr int64_t Size = 300'000;
+    // For a plug-in and a half, and two data files and a half.
+    for (const char* folder : {"vst", "Corvinta"})
+        ZFile::CreatePath(Path(folder));
+    const platform::testing::SmallDisk vst(Path("vst").ToUtf8(), SpareRoom + Size * 3 / 2);
+    const platform::testing::SmallDisk data(Path("Corvinta").ToUtf8(), SpareRoom + Size * 5 / 2);
+    if (!vst.IsMounted())
+        GTEST_SKIP() << "needs root";
+    const auto install = [&](const char* version, bool isPlugin, std::initializer_list<const char*> files) {
+        ZXmlItem script = MakeScript(isPlugin ? "Plugins" : "Data");
+        ZXmlItem& folder = isPlugin ? AddFolder(script, "A.vst3") : script;
+        for (const char* file : files)
+            AddFile(folder, file, std::string(Size, version[4]), GetTime(version).c_str());
+        Pack(script);
+        m_job.statePath = Path(isPlugin ? "plugins.state" : "data.state");
+        m_job.version = version;
+        const std::string error = Install();
+        EXPECT_EQ(error.empty(), ZInstallRecord::ReadInstalled(m_job.statePath).version == version);
+        return error;
+    };
+    // What a killed installation has left gives way.
+    Save("vst/.A.vst3.part/A.so", std::string(Size, 'x'));
+    EXPECT_EQ(install("17.01", true, {"A.so"}), "");
+    EXPECT_EQ(install("17.01", false, {"1", "2"}), "");
+    // The data files are replaced one by one, and a host needs the old bundle until the new one is there.
+    EXPECT_EQ(install("17.02", false, {"1", "2"}), "");
+    const std::string record = Load(Path("plugins.state"));
+    EXPECT_EQ(install("17.02", true, {"A.so"})
+                  .find("There is not enough room in \"" + Path("vst").ToUtf8()
+                      + "\" for the new files: 292 kB is needed, and 10 MB should stay free"),
+        0u);
+    EXPECT_EQ(Load(Path("plugins.state")), record);
+    EXPECT_EQ(Load(Path("vst/A.vst3/A.so"))[0], '1');
+    // What is there already needs no room.
+    EXPECT_EQ(install("17.01", true, {"A.so"}), "");
 }
 
 TEST_F(PackageInstallerTest, AFileOfABundleMayBecomeAFolderAndBack)

@@ -190,11 +190,13 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
 {
     for (;;) {
         ZString error;
+        ZErrorCode code = ZErrorCode::General;
         try {
             action();
             return true;
         } catch (const ZException& exception) {
             error = exception.GetMessage();
+            code = exception.GetCode();
         }
         WriteToLog("ERROR: " + error);
         const ZDialogs::Retry answer = m_dialogs.AskRetry(ZFormat(
@@ -207,7 +209,7 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
             EscapeXmlText(path), EscapeXmlText(error)));
         if (answer == ZDialogs::Retry::Cancel) {
             WriteToLog("    File could NOT been created. Terminating.");
-            throw ZException("Installation has been cancelled. " + error);
+            throw ZException("Installation has been cancelled. " + error, code);
         }
         if (answer == ZDialogs::Retry::Ignore) {
             WriteToLog("    File could NOT been created. Ignoring.");

@@ -831,7 +831,7 @@ TEST_F(InstallerTest, WithoutTheVstDriveTheRestIsRemovedAndNothingTakesItsPlace)
 TEST_F(InstallerTest, WhatCantBeDeletedStaysInstalledAndUnselected)
 {
     ZFile::CreatePath(Path("vst"));
-    platform::testing::SmallDisk disk(Path("vst").ToUtf8(), 1'000'000);
+    platform::testing::SmallDisk disk(Path("vst").ToUtf8(), 64 << 20);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     Release("17.01");
