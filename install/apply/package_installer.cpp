@@ -164,7 +164,7 @@ void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, Z
 std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackageJob& job,
     const ZInstallTarget& target, ZPackageResult& result)
 {
-    std::set<ZString> lacking, problems;
+    std::set<ZString> unmerged, problems;
     std::erase_if(plan, [&](const ZInstallStep& step) {
         const ZString problem = record.FindProblem(step);
         if (problem.IsEmpty() || step.kind != Kind::WriteFile)
@@ -174,14 +174,14 @@ std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, c
                     ? problem + " Or choose another folder for VST plugins in Settings."
                     : problem);
         } else if (job.repairs || !step.hasVersion) {
-            lacking.insert(step.path);
+            unmerged.insert(step.path);
             result.failures.push_back(DescribeUnmerged(step.path, problem));
         }
         return true;
     });
     if (!problems.empty())
         throw ZException(Join(ZStringArray(problems.begin(), problems.end()), u"\n"));
-    return lacking;
+    return unmerged;
 }
 
 // --- Room on the disk ---
@@ -291,7 +291,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         SyncToDisk(package);
         RememberComponent(package);
         ignored.insert(installer.GetIgnored().begin(), installer.GetIgnored().end());
-        Append(result.failures, installer.GetLacking());
+        Append(result.failures, installer.GetUnwritten());
         written = installer.GetWritten();
     }
     ZInstallPlan changed;

@@ -153,7 +153,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
         return;
     m_ignored.insert(step.path);
     if (m_job.silent)
-        m_lacking.push_back(DescribeUnmerged(step.path, problem));
+        m_unwritten.push_back(DescribeUnmerged(step.path, problem));
 }
 
 void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists)
@@ -214,7 +214,7 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
         if (answer == ZDialogs::Retry::Ignore) {
             WriteToLog("    File could NOT been created. Ignoring.");
             m_ignored.insert(path);
-            m_lacking.push_back(ZFormat("\"{0}\" could not be written: {1}", path, error));
+            m_unwritten.push_back(ZFormat("\"{0}\" could not be written: {1}", path, error));
             return false;
         }
     }

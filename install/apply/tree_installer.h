@@ -27,7 +27,7 @@ public:
     const std::set<ZString>& GetIgnored() const { return m_ignored; }
     // What the user must know at the end: those of them that could not be written. Of presets that he keeps as they are
     // only a silent run has to tell.
-    const ZStringArray& GetLacking() const { return m_lacking; }
+    const ZStringArray& GetUnwritten() const { return m_unwritten; }
     const std::map<ZString, ZFileMark>& GetWritten() const { return m_written; }
 
     // Throws when something can't be written; for a file that can't be deleted, only after all other steps. The plan
@@ -60,7 +60,7 @@ private:
     std::atomic<double> m_doneWork = 0;
     std::map<ZString, bool> m_enforced;
     std::set<ZString> m_ignored;
-    ZStringArray m_lacking;
+    ZStringArray m_unwritten;
     std::map<ZString, ZFileMark> m_written;
     ZStringArray m_failures;
     // The drafts by the path of their bundle.
