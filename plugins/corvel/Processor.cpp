@@ -247,16 +247,11 @@ void Processor::setStateInformation (const void* data, int size)
     juce::ValueTree state (stateType);
     state.copyPropertiesAndChildrenFrom (juce::ValueTree::fromXml (*xml), nullptr);
 
-    // JUCE would read the text "nan" as a number and let it through. Without a value it takes the default.
+    // JUCE would read the text "nan" as a number and let it through. Without a value it takes the default, as it does
+    // for a parameter that a state of an earlier version lacks.
     for (auto entry : state)
         if (! std::isfinite ((double) entry.getProperty ("value")))
             entry.removeProperty ("value", nullptr);
-
-    // A parameter that the block doesn't name stays as it is; JUCE would take the default.
-    for (int i = 0; i < parameterCount; ++i)
-        if (! state.getChildWithProperty ("id", paramIDs[i]).isValid())
-            state.appendChild ({ "PARAM", { { "id", paramIDs[i] },
-                                            { "value", values[(size_t) i]->load() } } }, nullptr);
 
     apvts.replaceState (state);
     parametersChanged = true;

@@ -273,7 +273,7 @@ TEST (CorvelProcessor, AutomationIsHeardInTheNextBlock)
 
 TEST (CorvelProcessor, StateComesBack)
 {
-    const float values[] = { 0.5f, 100.0f, 30.0f, 1.0f, -2.5f, 1.0f, 0.0f };
+    const float values[Processor::parameterCount] = { 0.5f, 100.0f, 30.0f, 1.0f, -2.5f, 1.0f, 0.0f };
     Processor saved, restored;
     juce::MemoryBlock state;
 
@@ -293,7 +293,7 @@ TEST (CorvelProcessor, StateComesBack)
             << restored.paramIDs[i];
 }
 
-TEST (CorvelProcessor, StateWithoutNumbersGivesDefaultsAndLeavesTheRest)
+TEST (CorvelProcessor, StateThatLacksNumbersOrParametersGivesDefaults)
 {
     Processor p;
     setParameter (p, Processor::mix, 30.0f);
@@ -307,7 +307,7 @@ TEST (CorvelProcessor, StateWithoutNumbersGivesDefaultsAndLeavesTheRest)
 
     EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("MIX"), 100.0f);
     EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("DECAY"), 0.33f);
-    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("CHARACTER"), 5.0f);
+    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("CHARACTER"), 0.0f);
 
     state.reset();
     p.getStateInformation (state);
@@ -324,7 +324,7 @@ TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
     file.create();
     file.replaceWithText ("<Other faderSnapsToMousePosition=\"yes\"/>");
     Processor second;
-    EXPECT_FALSE (first.globalSettings->get().showEditValues) << "a file without a key isn't the same as no file";
+    EXPECT_TRUE (first.globalSettings->get().showEditValues) << "the file doesn't say";
     EXPECT_TRUE (first.globalSettings->get().faderSnapsToMousePosition);
     EXPECT_TRUE (file.deleteFile());
 }

@@ -55,21 +55,25 @@ TEST (ParameterState, SavedBytesAreTheProjectFormat)
         "<SorreltonTest Timing=\"0.5\" Level=\"0.300000011920929\" Bypass=\"0.0\"/>")) << text + 8;
 }
 
-TEST (ParameterState, LoadsWhatIsThereAndTellsTheHostOnce)
+TEST (ParameterState, LoadsWhatIsThereOrTheDefaultAndTellsTheHostOnce)
 {
     struct { const char* xml; float level; int timing; bool bypass; int notifications; } cases[] = {
-        { "<A Level='0.5' Timing='1.0' Bypass='1.0'/>",  0.0f, 2, true,  3 },
-        { "<A Level='0.3' Timing='0.5' Bypass='0.0'/>", -8.0f, 1, false, 0 },
-        { "<A level='0.5' Other='1.0'/>",               -8.0f, 1, false, 0 },
-        { "<A Level='2.5' Timing='-3'/>",               20.0f, 0, false, 2 },
-        { "<A Level='nan' Timing='inf' Bypass='nan'/>", -20.0f, 0, false, 2 },
-        { "<A Level='none'/>",                          -20.0f, 1, false, 1 },
+        { "<A Level='0.5' Timing='0.5' Bypass='0.0'/>",  0.0f, 1, false, 3 },
+        { "<A Level='0.75' Timing='1.0' Bypass='1.0'/>", 10.0f, 2, true, 0 },
+        { "<A level='0.5' Other='1.0'/>",               -8.0f, 1, false, 3 },       // their defaults
+        { "<A Level='2.5' Timing='-3' Bypass='1'/>",    20.0f, 0, true,  2 },
+        { "<A Level='nan' Timing='inf' Bypass='nan'/>", -20.0f, 0, false, 3 },
+        { "<A Level='none' Timing='1'/>",               -20.0f, 2, false, 2 },
     };
 
     for (auto& c : cases)
     {
         SCOPED_TRACE (c.xml);
         TestProcessor processor;
+        *processor.level = 10.0f;
+        *processor.timing = 2;
+        *processor.bypass = true;
+        processor.notifications = 0;
         processor.load (c.xml);
         EXPECT_FLOAT_EQ (processor.level->get(), c.level);
         EXPECT_EQ (processor.timing->getIndex(), c.timing);
@@ -168,6 +172,23 @@ TEST_F (Settings, AreKeptInAFileThatMayBeWriteProtected)
     file.replaceWithText ("not xml");
     EXPECT_FALSE (later.load());
     EXPECT_TRUE (later.get().showValues);
+}
+
+TEST_F (Settings, FileOfAnotherVersionGivesDefaultsAndKeepsWhatElseItHas)
+{
+    file.create();
+    file.replaceWithText ("<Other mode='1' later='7'><more/></Other>");
+    SharedSettings<Preferences> settings;
+    ASSERT_TRUE (settings.load());
+    EXPECT_TRUE (settings.get().showValues);
+    EXPECT_EQ (settings.get().mode, 1);
+    EXPECT_EQ (settings.get().speed, 1.0);
+
+    ASSERT_TRUE (settings.save ({}, { .mode = 2 }).wasOk());
+    EXPECT_TRUE (file.loadFileAsString().endsWith (
+        "<SorreltonCommonSettings mode=\"2\" later=\"7\" showValues=\"1\" speed=\"1.0\">\r\n"
+        "  <more/>\r\n"
+        "</SorreltonCommonSettings>\r\n")) << file.loadFileAsString();
 }
 
 TEST_F (Settings, APageSavesOnlyWhatWasChangedOnIt)

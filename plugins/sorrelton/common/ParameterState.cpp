@@ -30,21 +30,15 @@ void loadParameterState (const void* data, int size, ParameterList parameters, c
     if (root == nullptr || (requiredRootName.isNotEmpty() && ! root->getTagName().equalsIgnoreCase (requiredRootName)))
         return;
 
-    for (int i = 0; i < root->getNumAttributes(); ++i)
+    for (auto* parameter : parameters)
     {
-        for (auto* parameter : parameters)
-        {
-            if (parameter->paramID != root->getAttributeName (i))
-                continue;
+        // "nan" reads as a number that no clamp holds back.
+        const double stored = root->getDoubleAttribute (parameter->paramID, parameter->getDefaultValue());
+        const float value
+            = parameter->convertFrom0to1 (std::isfinite (stored) ? (float) juce::jlimit (0.0, 1.0, stored) : 0.0f);
 
-            // "nan" reads as a number that no clamp holds back.
-            const double stored = root->getAttributeValue (i).getDoubleValue();
-            const float value
-                = parameter->convertFrom0to1 (std::isfinite (stored) ? (float) juce::jlimit (0.0, 1.0, stored) : 0.0f);
-
-            if (value != getLegalValue (*parameter))
-                parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
-        }
+        if (value != getLegalValue (*parameter))
+            parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
     }
 }
 

@@ -56,7 +56,7 @@ public:
         const auto result = changeSettings (Record::product, [&] (const juce::XmlElement* file)
         {
             saved = withChanges (file != nullptr ? read (*file) : saved, before, after);
-            return write (saved);
+            return write (saved, file);
         });
 
         if (result.wasOk())
@@ -84,7 +84,7 @@ private:
         std::apply ([&] (const auto&... attributes) { (visit (attributes), ...); }, Record::attributes);
     }
 
-    /** An attribute that the file lacks reads as 0. */
+    /** What the file lacks has the record's own value. */
     static Record read (const juce::XmlElement& xml)
     {
         Record result;
@@ -92,11 +92,11 @@ private:
         forEachAttribute ([&]<typename Value> (const SettingsAttribute<Record, Value>& a)
         {
             if constexpr (std::is_same_v<Value, bool>)
-                result.*a.member = xml.getBoolAttribute (a.name);
+                result.*a.member = xml.getBoolAttribute (a.name, result.*a.member);
             else if constexpr (std::is_same_v<Value, int>)
-                result.*a.member = xml.getIntAttribute (a.name);
+                result.*a.member = xml.getIntAttribute (a.name, result.*a.member);
             else
-                result.*a.member = xml.getDoubleAttribute (a.name);
+                result.*a.member = xml.getDoubleAttribute (a.name, result.*a.member);
 
             // In this order, a "nan" becomes the lower limit.
             result.*a.member = std::min (a.highest, std::max (a.lowest, result.*a.member));
@@ -105,9 +105,12 @@ private:
         return result;
     }
 
-    static juce::XmlElement write (const Record& source)
+    /** What else the file has stays: it may be a later version's. */
+    static juce::XmlElement write (const Record& source, const juce::XmlElement* file)
     {
-        juce::XmlElement xml ("Sorrelton" + juce::String (Record::product) + "Settings");
+        const auto name = "Sorrelton" + juce::String (Record::product) + "Settings";
+        auto xml = file != nullptr ? *file : juce::XmlElement (name);
+        xml.setTagName (name);
         forEachAttribute ([&] (const auto& a) { xml.setAttribute (a.name, juce::var (source.*a.member).toString()); });
         return xml;
     }
