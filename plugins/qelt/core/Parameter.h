@@ -113,7 +113,7 @@ public:
     void setDefault (double newDefault);
     double setDefaultNormalised (float newDefault);
 
-    /** The default that came with the range. */
+    /** The default that came with the range. A stored state of a version without the parameter means this value. */
     double getRangeDefault() const                      { return rangeDefault; }
 
     /** Changes the range. With keepValue the value stays, otherwise its normalised position does. */

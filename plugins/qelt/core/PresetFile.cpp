@@ -28,12 +28,14 @@ static void writePreset (const ParamManager& params, juce::XmlElement& root, int
         auto* presets = root.getChildByName ("presets");
         preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))
                      ->createNewChildElement ("preset");
-        preset->setAttribute ("_No_", number);
+    }
+    else if (preset->getBoolAttribute ("_Deleted_"))
+    {
+        // A later version may have left more than this one would overwrite.
+        *preset = juce::XmlElement ("preset");
     }
 
-    if (preset->getBoolAttribute ("_Deleted_"))
-        preset->setAttribute ("_Deleted_", 0);
-
+    preset->setAttribute ("_No_", number);
     preset->setAttribute ("_Name_", content.name);
     preset->deleteAllChildElementsWithTagName ("Veldenhaus");       // its values would count, not the new ones
     params.writePresetContent (content, *preset, true);
@@ -166,6 +168,7 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
 
     const auto result = settings->change ([&] (juce::XmlElement& root)
     {
+        markDeleted (root, params->slotToProgramNumber (0));        // else something of the former default could stay
         writePreset (*params, root, 0, preset);
         return true;
     });

@@ -136,9 +136,9 @@ std::set<juce::String> PresetStateHistory::findTexts (const juce::String& name) 
 }
 
 //==============================================================================
-static double getNumber (const juce::XmlElement& element, const juce::String& name)
+static double getNumber (const juce::XmlElement& element, const juce::String& name, double defaultValue = 0.0)
 {
-    return readNumber (element.getStringAttribute (name)).value_or (0.0);
+    return readNumber (element.getStringAttribute (name)).value_or (defaultValue);
 }
 
 static void writeStrings (const PresetState& entry, juce::XmlElement& element)
@@ -229,7 +229,7 @@ void PresetStateHistory::writeXml (juce::XmlElement& parent, int firstUserSlot) 
     }
 }
 
-void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParameters)
+void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamList& params)
 {
     // No step of ours has so many. JUCE goes through all attributes to find one, so a hostile state of a megabyte could
     // hold the host up for a minute.
@@ -268,8 +268,9 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
                             || (entry.kind == PresetStateKind::programChange && element->hasAttribute ("pvl0"));
 
         if (hasValues && ! entry.wasLinked)
-            for (int p = 0; p < numParameters; ++p)
-                entry.values.push_back (getNumber (*element, "pvl" + juce::String (p)));
+            for (const auto& parameter : params)
+                entry.values.push_back (getNumber (*element, "pvl" + juce::String (entry.values.size()),
+                                                   parameter->getRangeDefault()));
 
         for (int number = 0; element->hasAttribute ("p" + juce::String (number)); ++number)
             entry.parameterValues[element->getIntAttribute ("p" + juce::String (number))]

@@ -89,7 +89,7 @@ public:
 
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
     void writeXml (juce::XmlElement& parent, int firstUserSlot) const;
-    void readXml (const juce::XmlElement& parent, int numParameters);
+    void readXml (const juce::XmlElement& parent, const ParamList& params);
 
 private:
     std::vector<PresetState> entries;

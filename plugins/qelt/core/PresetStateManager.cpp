@@ -287,7 +287,7 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     // they load the state.
     if (history.isWithoutEdits())
     {
-        history.readXml (root, params->getNumParameters());
+        history.readXml (root, *params);
         historyChanged = true;
     }
 

@@ -11,13 +11,14 @@
 
 using namespace qelt;
 
-enum { level, choice, display, bypass, numParameters };
+enum { level, choice, display, bypass, numParameters, depth = numParameters };
 
 static constexpr int firstUserSlot = 3;
 
-static std::unique_ptr<ParamManager> makeParams (bool withBands)
+/** The plug-in's next version has one more parameter. */
+static std::unique_ptr<ParamManager> makeParams (bool withBands, bool ofNextVersion = false)
 {
-    auto params = std::make_unique<ParamManager> (numParameters, firstUserSlot, 4);
+    auto params = std::make_unique<ParamManager> (numParameters + (ofNextVersion ? 1 : 0), firstUserSlot, 4);
     params->setParameter (level, std::make_unique<Parameter> ("Level|OldLevel", "Level", "dB", 0.0, 10.0, 4.5, 1));
     params->setParameter (choice,
                           std::make_unique<DiscreteParameter> ("Choice", "Choice", "", 0, 2, 0, "One|Two|Three"));
@@ -27,6 +28,9 @@ static std::unique_ptr<ParamManager> makeParams (bool withBands)
                                                                       parameterIsNotUndoable
                                                                           | parameterIsForListening));
     params->registerStringParameter ("Source");
+
+    if (ofNextVersion)
+        params->setParameter (depth, std::make_unique<Parameter> ("Depth", "Depth", "", 0.0, 10.0, 3.0, 1));
 
     if (withBands)
         params->getBands().addSeries (7, { level }, []
@@ -45,6 +49,11 @@ protected:
     std::unique_ptr<PresetStateManager> make (bool withBands = false) const
     {
         return std::make_unique<PresetStateManager> (makeParams (withBands), fileName, [this] { return now; });
+    }
+
+    std::unique_ptr<PresetStateManager> makeNextVersion() const
+    {
+        return std::make_unique<PresetStateManager> (makeParams (false, true), fileName, [this] { return now; });
     }
 
     juce::File getFile() const                              { return SettingsFile::open (fileName)->getFile(); }
@@ -665,6 +674,55 @@ TEST_F (State, TextsMayBePartialOldOrWrong)
         EXPECT_EQ (get (*state, level), c.level) << c.xml;
         EXPECT_EQ (get (*state, choice), c.choice) << c.xml;
     }
+}
+
+TEST_F (State, WhatAnEarlierVersionDidNotStoreHasItsDefault)
+{
+    const auto next = makeNextVersion();
+    set (*next, depth, 9.0);
+    ASSERT_TRUE (next->saveAsUserPreset ("P"));
+
+    // A project with edits in another program, another state in B, and a step that restores all values.
+    const auto earlier = make();
+    earlier->setCurrentProgram (firstUserSlot);
+    set (*earlier, level, 7.5);
+    earlier->setCurrentProgram (1);
+    earlier->copyAToB();
+    earlier->reloadCurrentPreset();
+
+    const auto user = makeNextVersion();
+    user->setParameterValueUntracked (depth, 0.9f);
+    user->setCurrentProgram (firstUserSlot);
+    user->readState (save (*earlier));
+    EXPECT_EQ (get (*user, depth), 3.0);
+
+    user->setParameterValueUntracked (depth, 0.9f);
+    ASSERT_TRUE (user->undo());
+    EXPECT_EQ (get (*user, depth), 3.0) << "undone";
+
+    user->selectB();
+    EXPECT_EQ (get (*user, depth), 3.0) << "B";
+
+    user->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (get (*user, level), 7.5);
+    EXPECT_EQ (get (*user, depth), 3.0) << "the edited preset";
+}
+
+TEST_F (State, PresetOfAnEarlierVersionHasNothingOfTheFormerOneInItsPlace)
+{
+    const auto next = makeNextVersion();
+    set (*next, depth, 9.0);
+    ASSERT_TRUE (next->saveAsUserPreset ("Deleted"));
+    ASSERT_TRUE (next->saveAsDefaultPreset());
+    ASSERT_TRUE (next->deleteUserPreset (firstUserSlot, "Deleted"));
+    ASSERT_TRUE (make()->saveAsUserPreset ("Next"));
+    ASSERT_TRUE (make()->saveAsDefaultPreset());
+
+    const auto user = makeNextVersion();
+    EXPECT_EQ (get (*user, depth), 3.0);
+    user->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (user->getCurrentProgramName(), "Next");
+    EXPECT_EQ (get (*user, depth), 3.0);
 }
 
 /** Writes 4.5 as "4,5". */

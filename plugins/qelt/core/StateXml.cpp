@@ -62,10 +62,13 @@ void ParamManager::readPresetElement (PresetSlot& slot, const juce::XmlElement& 
 
     for (int i = 0; i < getNumParameters(); ++i)
     {
-        const auto value = readValue (getParameter (i), element);
+        const auto& parameter = getParameter (i);
+        const auto value = readValue (parameter, element);
 
         if (value)
             slot.setValue (i, *value);
+        else if (! slot.partial && ! parameter.hasFlag (parameterIsNotStored))
+            slot.setValue (i, parameter.getRangeDefault());
 
         slot.storedMask[size_t (i)] = value || ! slot.partial;
     }
@@ -214,14 +217,7 @@ void ParamManager::writeLiveState (juce::XmlElement& element, bool withLogical) 
 void ParamManager::loadLiveState (const juce::XmlElement& element)
 {
     PresetSlot live (getNumParameters());
-
-    for (int i = 0; i < getNumParameters(); ++i)
-    {
-        const auto& parameter = getParameter (i);
-        const bool keep = parameter.hasFlag (parameterIsNotStored) || element.getBoolAttribute ("_Partial_");
-        live.setValue (i, keep ? parameter.getValue() : parameter.getRangeDefault());
-    }
-
+    captureLive (live);
     readPresetElement (live, element);
 
     for (int i = 0; i < getNumParameters(); ++i)
