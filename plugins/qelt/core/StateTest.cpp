@@ -664,6 +664,9 @@ TEST_F (State, TextsMayBePartialOldOrWrong)
         { "<S Level='loud' Choice='nan'><logical Level='8.5' Choice='inf'/></S>",  8.5, 0.0 },
         { "<S Level='nan'/>",                                               4.5, 0.0 },
         { "<S Level='1e300'/>",                                             10.0, 0.0 },
+        { "<S Choice='1.0'><logical Choice='2'/></S>",                      4.5, 2.0 },     // its word has changed
+        { "<S Choice='Two'><logical Choice='2'/></S>",                      4.5, 1.0 },     // its place has changed
+        { "<S Choice='1.0'/>",                                              4.5, 1.0 },
     };
 
     for (const auto& c : cases)

@@ -34,7 +34,8 @@ void ParamManager::writePresetContent (const PresetSlot& slot, juce::XmlElement&
         element.setAttribute (name, text);
 }
 
-/** The text counts first, then the plain number; then both under the parameter's old name. */
+/** The text counts first, then the plain number; then both under the parameter's old name. A choice's word may have
+    changed since, and then the number counts first. */
 static std::optional<double> readValue (const Parameter& parameter, const juce::XmlElement& element)
 {
     const auto* logical = element.getChildByName ("logical");
@@ -44,13 +45,18 @@ static std::optional<double> readValue (const Parameter& parameter, const juce::
         if (name.isEmpty())
             continue;
 
-        if (element.hasAttribute (name))
-            if (const auto value = parameter.parseText (element.getStringAttribute (name)))
-                return value;
+        const auto text = element.getStringAttribute (name);
+        const auto value = parameter.parseText (text);
+
+        if (value && (parameter.getNumSteps() == 0 || parameter.getTextForValue (*value).equalsIgnoreCase (text)))
+            return value;
 
         if (logical != nullptr)
-            if (const auto value = readNumber (logical->getStringAttribute (name)))
-                return value;
+            if (const auto number = readNumber (logical->getStringAttribute (name)))
+                return number;
+
+        if (value)
+            return value;
     }
 
     return {};
