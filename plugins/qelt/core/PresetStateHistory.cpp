@@ -240,6 +240,9 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamLis
     if (undo == nullptr)
         return;
 
+    // A later version's step may be about parameters that this one lacks.
+    const auto isKnown = [&] (int code) { return params.isValidIndex (code) || code >= BandsParamList::firstCode; };
+
     entries.clear();
     current = 0;
     int active = 0;
@@ -273,14 +276,19 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamLis
                                                    parameter->getRangeDefault()));
 
         for (int number = 0; element->hasAttribute ("p" + juce::String (number)); ++number)
-            entry.parameterValues[element->getIntAttribute ("p" + juce::String (number))]
-                = float (getNumber (*element, "v" + juce::String (number)));
+            if (const int code = element->getIntAttribute ("p" + juce::String (number)); isKnown (code))
+                entry.parameterValues[code] = float (getNumber (*element, "v" + juce::String (number)));
 
         if (strings != nullptr)
             for (int s = 0; s < strings->getNumAttributes(); ++s)
                 entry.stringValues[strings->getAttributeName (s)] = strings->getAttributeValue (s);
 
-        push (std::move (entry));
+        const bool isEmpty
+            = (entry.kind == PresetStateKind::parameterChange && ! isKnown (entry.parameterIndex))
+           || (entry.kind == PresetStateKind::multiParameterChange && entry.parameterValues.empty());
+
+        if (! isEmpty)
+            push (std::move (entry));
 
         if (element->getBoolAttribute ("active"))
             active = current;

@@ -711,6 +711,20 @@ TEST_F (State, WhatAnEarlierVersionDidNotStoreHasItsDefault)
     EXPECT_EQ (get (*user, depth), 3.0) << "the edited preset";
 }
 
+TEST_F (State, StepsOfALaterVersionHaveOnlyWhatIsKnown)
+{
+    const auto next = makeNextVersion(), user = make();
+    set (*next, level, 7.5);
+    set (*next, depth, 9.0);
+    now += 1000;
+    set (*next, depth, 8.0);
+    user->readState (save (*next));
+    EXPECT_EQ (user->getUndoDescription(), "Change \"Level\" to 4.5 dB");
+    ASSERT_TRUE (user->undo());
+    EXPECT_EQ (get (*user, level), 4.5);
+    EXPECT_FALSE (user->canUndo());
+}
+
 TEST_F (State, PresetOfAnEarlierVersionHasNothingOfTheFormerOneInItsPlace)
 {
     const auto next = makeNextVersion();
