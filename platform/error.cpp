@@ -8,6 +8,8 @@ const char* ErrorText(int error)
 {
     if (error == ForeignLink)
         return "A link on the way there belongs to another user";
+    if (error == ForeignFile)
+        return "It belongs to another user";
     const char* text = strerrordesc_np(error);
     return text ? text : "No error description available.";
 }

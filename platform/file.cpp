@@ -1,4 +1,5 @@
 #include "platform/file.h"
+#include "platform/error.h"
 #include "platform/own_links.h"
 #include <algorithm>
 #include <atomic>
@@ -13,6 +14,7 @@
 #include <linux/magic.h>
 #include <memory>
 #include <mutex>
+#include <pwd.h>
 #include <sstream>
 #include <sys/file.h>
 #include <sys/mman.h>
@@ -58,6 +60,22 @@ int OpenHandle(const std::string& path, int flags)
 bool GetStatusOf(const Place& place, struct stat& status)
 {
     return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
+}
+
+// Whether another user owns what was opened, as far as its disk knows owners.
+bool IsOthers(int handle)
+{
+    struct stat data;
+    struct statfs disk;
+    if (fstat(handle, &data) || data.st_uid == geteuid() || fstatfs(handle, &disk))
+        return false;
+    // Drives of other systems and of other machines may give all files one owner, whoever writes them. There, what this
+    // user may not write is another's.
+    constexpr uint32_t withoutOwners[]
+        = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC, SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC,
+            NFS_SUPER_MAGIC, V9FS_MAGIC, 0x786f4256 /* VirtualBox */, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
+    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners)
+        || (faccessat(handle, "", W_OK, AT_EACCESS | AT_EMPTY_PATH) && errno == EACCES);
 }
 
 int Sync(int handle)
@@ -148,25 +166,35 @@ int File::Open(const std::string& path, Mode mode)
     Close();
     Place place;
     struct stat status;
+    bool isNew = false;
     if (mode == Mode::Read) {
         // Nothing waits for the other end of a pipe, should the file be one.
         m_handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
     } else {
         if (int error = place.FindTarget(path))
             return error;
-        // A new file in place of the old one: others may have that one mapped, and it may be read-only.
-        if (mode == Mode::Create && GetStatusOf(place, status) && S_ISREG(status.st_mode))
-            unlinkat(place.GetFolder(), place.GetName(), 0);
-        m_handle = OpenHandle(
-            place.GetFolder(), place.GetName(), O_RDWR | O_NOFOLLOW | (mode == Mode::Create ? O_CREAT | O_TRUNC : 0));
+        if (mode == Mode::Create) {
+            // A new file in place of the old one: others may have that one mapped, and it may be read-only.
+            if (GetStatusOf(place, status) && S_ISREG(status.st_mode))
+                unlinkat(place.GetFolder(), place.GetName(), 0);
+            m_handle = OpenHandle(place.GetFolder(), place.GetName(), O_RDWR | O_NOFOLLOW | O_CREAT | O_EXCL);
+            isNew = IsOpen();
+        }
+        // A device, or a file that this user may write but not delete.
+        if (!isNew && (mode == Mode::Edit || errno == EEXIST))
+            m_handle = OpenHandle(place.GetFolder(), place.GetName(), O_RDWR | O_NOFOLLOW);
     }
     if (m_handle < 0)
         return errno;
     int error = Check(fstat(m_handle, &status));
     if (!error && S_ISDIR(status.st_mode))
         error = EISDIR;
-    else if (!error && !S_ISREG(status.st_mode) && mode != Mode::Create)
-        error = EINVAL;
+    else if (!error && !S_ISREG(status.st_mode))
+        error = mode == Mode::Create ? 0 : EINVAL;
+    else if (!error && mode != Mode::Read && !isNew && IsOthers(m_handle))
+        error = ForeignFile;
+    else if (!error && mode == Mode::Create && !isNew)
+        error = SetSize(0);
     if (error)
         Close();
     return error;
@@ -290,9 +318,9 @@ int TemporaryFile::Open(const std::string& target, File& file)
     }
     // For IsLeftOver. Where there are no locks, nothing counts as left over.
     flock(file.m_handle, LOCK_EX | LOCK_NB);
-    // Disks made for other systems have no rights to set, and refuse.
+    // Disks made for other systems have no rights to set, and refuse. Another user would go on writing with his.
     if (exists)
-        fchmod(file.m_handle, status.st_mode & 0777);
+        fchmod(file.m_handle, status.st_mode & (status.st_uid == geteuid() ? 0777 : 0755));
     return 0;
 }
 
@@ -585,16 +613,21 @@ std::string GetMountPoint(std::string path)
 
 bool BelongsToOthers(const std::string& path)
 {
-    struct stat data;
-    struct statfs disk;
-    if (path.empty() || lstat(path.c_str(), &data) || data.st_uid == geteuid() || statfs(path.c_str(), &disk))
+    const int handle = OpenHandle(path, O_PATH | O_NOFOLLOW);
+    if (handle < 0)
         return false;
-    // Drives of other systems and of other machines may give all files one owner, whoever writes them. There, what this
-    // user may not write is another's.
-    constexpr uint32_t withoutOwners[] = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC,
-        SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC, NFS_SUPER_MAGIC, V9FS_MAGIC, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
-    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners)
-        || (faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS | AT_SYMLINK_NOFOLLOW) && errno == EACCES);
+    const bool isOthers = IsOthers(handle);
+    close(handle);
+    return isOthers;
+}
+
+std::string GetOwner(const std::string& path)
+{
+    struct stat data;
+    if (lstat(path.c_str(), &data))
+        return "";
+    const passwd* user = getpwuid(data.st_uid);
+    return user ? user->pw_name : std::to_string(data.st_uid);
 }
 
 int64_t GetFreeSpace(const std::string& path)

@@ -44,7 +44,8 @@ public:
     File(const File&) = delete;
     File& operator=(const File&) = delete;
 
-    // Refuses folders, and to read what is no regular file either: a device may never end.
+    // Refuses folders, and to read what is no regular file either: a device may never end. Writes into no file of
+    // another user (ForeignFile).
     int Open(const std::string& path, Mode mode);
     bool IsOpen() const { return m_handle >= 0; }
     int Close();
@@ -161,6 +162,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 std::string GetMountPoint(std::string path);
 // Whether it is there and another user's, as far as its disk knows owners.
 bool BelongsToOthers(const std::string& path);
+// The account that the file or folder belongs to; a number when that has no name.
+std::string GetOwner(const std::string& path);
 // How many bytes this user can still write to the disk with this path; 0 when that is unknown. Of a path that doesn't
 // exist, its nearest folder counts.
 int64_t GetFreeSpace(const std::string& path);

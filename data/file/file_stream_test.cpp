@@ -116,6 +116,20 @@ TEST_F(FileStream, RequiresRoomWhereTheDiskTellsThatItHasLess)
     EXPECT_THROW(RequireRoom(m_folder, 8193, "what doesn't"), ZException);
 }
 
+// Also where only he can delete it.
+TEST_F(FileStream, WritesIntoNoFileOfAnotherUser)
+{
+    const std::string path = Save("shared/file", "his").ToUtf8();
+    platform::testing::SetAccess(path.c_str(), 0666);
+    platform::testing::SetAccess(Path("shared").ToUtf8().c_str(), 01777);
+    if (!platform::testing::GiveAway(path.c_str()))
+        GTEST_SKIP() << "needs root";
+    for (const ZFileMode mode : {ZFileMode::Edit, ZFileMode::Create})
+        EXPECT_TRUE(platform::testing::RunAsUser(
+            [&] { return !Attempt("Open", [&] { ZFileStream(ZString::FromUtf8(path), mode); }); }));
+    EXPECT_EQ(Load(ZString::FromUtf8(path)), "his");
+}
+
 TEST_F(FileStream, AppendsOrBegins)
 {
     for (const char* expected : {"one", "oneone"}) {
@@ -160,6 +174,18 @@ TEST_F(AtomicFile, TakesTheTargetsPlaceOnlyWhenCommitted)
     EXPECT_EQ(Load(path), "new");
     EXPECT_EQ(reader.ReadAllText(), "old");
     EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
+}
+
+TEST_F(AtomicFile, NobodyElseWritesIntoWhatTakesHisFilesPlace)
+{
+    const ZString path = Save("file", "his");
+    platform::testing::SetAccess(path.ToUtf8().c_str(), 0666);
+    if (!platform::testing::GiveAway(path.ToUtf8().c_str()))
+        GTEST_SKIP() << "needs root";
+    ZAtomicFileStream file(path);
+    file.Write("mine", 4);
+    file.Commit();
+    EXPECT_EQ(int(std::filesystem::status(path.ToUtf8()).permissions()), 0644);
 }
 
 TEST_F(AtomicFile, KeepsTheOldContentWhateverHappens)

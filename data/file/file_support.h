@@ -11,10 +11,12 @@ namespace file_support {
 using platform::FileStatus;
 using platform::Links;
 
-// Sorts the system's error: whoever lacks room has to know it. All others get the given code.
+// Sorts the system's errors: those that come again with each try. All others get the given code.
 inline ZErrorCode GetErrorCode(int error, ZErrorCode code = ZErrorCode::General)
 {
-    return platform::IsNoRoom(error) ? ZErrorCode::NoRoom : code;
+    return platform::IsNoRoom(error)     ? ZErrorCode::NoRoom
+        : error == platform::ForeignFile ? ZErrorCode::ForeignFile
+                                         : code;
 }
 
 // The pattern's text, then the system's reason.
