@@ -1,4 +1,5 @@
 #include "apps/manager/manager.h"
+#include "data/file/room.h"
 #include "data/tree/tree_file.h"
 #include "install/commands/self_update.h"
 #include "install/testing/served_test.h"
@@ -520,6 +521,60 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
     EXPECT_EQ(install(), "Oboe_1.zproduct ");
     EXPECT_TRUE(dialogs.HasSaid("Another user has installed Flute"));
     EXPECT_EQ(Read("samples"), "Oboe.wav=Oboe 1;Styles.wav=Styles 1");
+}
+
+TEST_F(ManagerTest, AddonsThatDontFitAreToldOfTogether)
+{
+    constexpr int64_t MB = 1 << 20;
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + 4 * MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1, 5 * MB / 2);
+    const auto publishSizes = [&](const ZString& size) {
+        for (ZXmlItem& addon : server->addons)
+            addon.SetAttribute("size", size);
+        server->Save();
+    };
+    const auto tell = [&](ZManager& manager) {
+        EXPECT_TRUE(FinishAddons(manager));
+        return Join(std::exchange(dialogs.said, {}), u"\n");
+    };
+    publishSizes("2.5 MB");
+    auto manager = Start("m");
+    const auto installAll = [&] {
+        manager->addons.InstallAll();
+        // The question.
+        dialogs.said.clear();
+        return tell(*manager);
+    };
+    TakeRequests("");
+    const ZString together = installAll();
+    EXPECT_GE(together.Find(u"for Flute, Oboe: 5 MB is needed"), 0) << together.ToUtf8();
+    EXPECT_EQ(TakeRequests(".zproduct"), "");
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_EQ(tell(*manager), "");
+    manager->addons.Switch(manager->model.addons[1]);
+    EXPECT_GE(tell(*manager).Find(u"for Oboe: 2 MB is needed"), 0);
+
+    // The catalogue doesn't tell: each is judged when its turn comes.
+    manager.reset();
+    server->AddAddon("Harp", 1, 5 * MB / 2);
+    publishSizes("");
+    manager = Start("m");
+    const ZString apart = installAll();
+    EXPECT_GE(apart.Find(u"for Oboe: 2 MB is needed"), 0) << apart.ToUtf8();
+    EXPECT_GE(apart.Find(u"Nor is there room for: Harp"), 0) << apart.ToUtf8();
+
+    // Nobody has asked for an update.
+    manager.reset();
+    server->AddAddon("Flute", 2, 5 * MB / 2);
+    server->Save();
+    manager = Start("m");
+    EXPECT_TRUE(WaitFor([&] { return manager->GetStatusText().Find(u"The update of Flute has to wait") >= 0; }));
+    EXPECT_EQ(Join(dialogs.said, u"\n"), "");
+    EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Flute_2.zproduct")));
 }
 
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
@@ -1210,6 +1265,16 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     }
     EXPECT_NE(Load(former), "the only one");
     EXPECT_TRUE(Start("b", false)->LoadOfflineData(Path("stick")));
+
+    // Who starts it would start what its owner makes of it.
+    if (!platform::testing::GiveAway(former.ToUtf8().c_str()))
+        GTEST_SKIP() << "needs root";
+    SetOnline(true);
+    manager = Start("c");
+    manager->model.options.checkOffInstallerPC = true;
+    EXPECT_TRUE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.exe&quot; belongs to 12345"));
 }
 
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)

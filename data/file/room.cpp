@@ -13,3 +13,14 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
                          folder, what, FormatByteSize(bytes), FormatByteSize(SpareRoom), FormatByteSize(free)),
         ZErrorCode::NoRoom);
 }
+
+bool LacksSpareRoom(const ZString& folder)
+{
+    const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
+    return free > 0 && free < SpareRoom;
+}
+
+bool AreOnOneDisk(const ZString& folder, const ZString& other)
+{
+    return platform::GetMountPoint(ToSystemPath(folder)) == platform::GetMountPoint(ToSystemPath(other));
+}

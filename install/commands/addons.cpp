@@ -1,6 +1,7 @@
 #include "install/commands/addons.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
@@ -279,32 +280,59 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     m_services.progress.SetAbortRequested(false);
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
     const ZAddonJob job = {.name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
+    // Nobody has asked for an update.
+    const std::vector<ZDownload> wanted = addon.IsQueued() ? FindWanted() : std::vector<ZDownload>();
     const auto refusal = std::make_shared<ZString>();
+    const auto result = std::make_shared<ZDownloadResult>();
     return {
         [=, type = addon.GetType(), services = m_services] {
             if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
                 throw ZException("Addon is not present in offline installation data.");
             Attempt("Look at the folders of an addon", [&] { *refusal = FindAddonRefusal(job, type, GetTarget()); });
-            if (refusal->IsEmpty())
-                DownloadFile(services.server, download, services.progress);
+            if (!refusal->IsEmpty())
+                return;
+            ZStringArray names;
+            for (const ZDownload& one : wanted)
+                names.push_back(one.name);
+            DownloadFile(services.server, download, wanted, Join(names, u", "), services.progress, *result);
         },
-        [=, this](const ZString& error) { OnDownloaded(file, error, *refusal); },
+        [=, this, file = file](const ZString& error) mutable {
+            file.fetched = *result;
+            OnDownloaded(file, error, *refusal);
+        },
     };
+}
+
+// What is still to be fetched of the addons that the user has asked for.
+std::vector<ZDownload> ZAddons::FindWanted() const
+{
+    std::vector<ZDownload> wanted;
+    for (const ZAddon& addon : m_model.addons)
+        if (addon.IsQueued() && !m_services.mode.offline)
+            Attempt("Find wanted addon",
+                [&] { wanted.push_back(addon.GetNextDownload(m_model.options.GetAddonFolder())); });
+    return wanted;
 }
 
 void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString& refusal)
 {
     ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
-    if (!addon.NeedsDownload())
+    if (!addon.NeedsDownload()) {
         m_services.progress.Report("Download has been stopped.", 0);
-    else if (error.IsEmpty() && refusal.IsEmpty())
+        // On a full disk that can't be remembered before the download has given back its room.
+        m_model.settings.Save();
+    } else if (error.IsEmpty() && refusal.IsEmpty())
         m_files.push_front(file);
     // Something else goes first.
     else if (m_services.progress.IsAbortRequested())
         return;
     else if (!refusal.IsEmpty())
         OnRefused(addon, refusal);
+    else if (file.fetched.lacksRoom)
+        OnLackOfRoom(addon, error, file.fetched.lacksRoomForAll);
+    else if (!file.fetched.canRetry)
+        OnRefused(addon, error);
     else if (m_services.mode.offline)
         OnMissingOffline(addon, error);
     else {
@@ -313,15 +341,43 @@ void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString
     }
 }
 
+static ZString DescribeWaitingUpdate(const ZAddon& addon, const ZString& reason)
+{
+    return ZFormat("The update of {0} has to wait until the next start. {1}", addon.GetName(), reason);
+}
+
 void ZAddons::OnRefused(ZAddon& addon, const ZString& refusal)
 {
     // Nobody has asked for an update, so that is no news.
     if (!addon.IsQueued())
-        return GiveUpDownload(
-            addon, ZFormat("The update of {0} has to wait until the next start. {1}", addon.GetName(), refusal));
+        return GiveUpDownload(addon, DescribeWaitingUpdate(addon, refusal));
     const ZString error = ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), refusal);
     GiveUpDownload(addon, error);
     TellOfFailure(nullptr, error);
+}
+
+void ZAddons::OnLackOfRoom(ZAddon& addon, const ZString& error, bool isForAll)
+{
+    if (!addon.IsQueued())
+        return OnRefused(addon, error);
+    AddLackingRoom(addon.GetName(), error);
+    for (ZAddon& other : m_model.addons)
+        if (isForAll && other.IsQueued())
+            GiveUp(other, error);
+    GiveUpDownload(addon, error);
+}
+
+void ZAddons::AddLackingRoom(const ZString& addon, const ZString& reason)
+{
+    m_missing.push_back(addon);
+    if (m_missing.size() == 1) {
+        m_missingProblem = reason;
+        // Offline, nobody could fetch them again.
+        if (!m_services.mode.offline)
+            m_missingProblem += DescribeFreeableRoom(m_model.options.GetAddonFolder(), m_model.GetPackageCache());
+    } else {
+        m_missingProblem += (m_missing.size() == 2 ? "\n\nNor is there room for: " : ", ") + addon;
+    }
 }
 
 void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
@@ -334,8 +390,8 @@ void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
     };
     // Nobody has asked for an update.
     if (addon.IsQueued()) {
-        m_missingOffline.push_back(addon.GetName());
-        m_offlineProblem = describe(Join(m_missingOffline, u", "));
+        m_missing.push_back(addon.GetName());
+        m_missingProblem = describe(Join(m_missing, u", "));
     }
     GiveUpDownload(addon, describe(addon.GetName()));
 }
@@ -343,7 +399,7 @@ void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
 void ZAddons::GiveUpDownload(ZAddon& addon, const ZString& error)
 {
     GiveUp(addon, error);
-    m_services.worker.Wake();
+    Changed();
     TellOfKeptSounds(addon.GetName());
     TellOfMissing();
 }
@@ -351,10 +407,10 @@ void ZAddons::GiveUpDownload(ZAddon& addon, const ZString& error)
 // One box for all that were asked for together.
 void ZAddons::TellOfMissing()
 {
-    if (m_missingOffline.empty() || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
+    if (m_missing.empty() || !m_files.empty() || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
         return;
-    m_missingOffline.clear();
-    m_services.dialogs.Error(EscapeXmlText(m_offlineProblem));
+    m_missing.clear();
+    m_services.dialogs.Error(EscapeXmlText(m_missingProblem));
 }
 
 // Trying again would give the same, until the user has done something about it.
@@ -438,6 +494,16 @@ static void CheckIsPackage(const ZString& path)
         throw ZException(ZFormat("\"{0}\" is damaged or incomplete, download it again.", path));
 }
 
+// The sounds would have filled the disk on which the file lies, and he can fetch that again.
+static void GiveBackRoom(const ZString& path)
+{
+    Attempt("Delete addon file", [&] {
+        const ZAddonPart part = IsDrumPack(path) ? ZAddonPart::Drums : ZAddonPart::Samples;
+        if (AreOnOneDisk(GetTarget().GetFolder(part).GetPath(), path))
+            DeleteDownloaded(path, GetDirectory(GetDirectory(path)));
+    });
+}
+
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
     ZAddon* addon = file.addon;
@@ -456,24 +522,32 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         .keptFiles = m_keptSounds[name],
     };
     const auto result = std::make_shared<ZAddonResult>(ZAddonResult{job.version, job.keptFiles});
+    const auto lacksRoom = std::make_shared<bool>(false);
     return {
-        [job, result, services = m_services] {
+        [job, result, lacksRoom, isFetched = file.fetched.isFetched, services = m_services] {
             try {
                 *result = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
-            } catch (const ZException&) {
-                if (!job.isVerified)
+            } catch (const ZException& exception) {
+                *lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
+                if (*lacksRoom && isFetched)
+                    GiveBackRoom(job.path);
+                else if (!job.isVerified)
                     CheckIsPackage(job.path);
                 throw;
             }
         },
-        [this, file, result, name](const ZString& error) { OnInstalled(file, name, *result, error); },
+        [this, file, result, lacksRoom, name](
+            const ZString& error) { OnInstalled(file, name, *result, error, *lacksRoom); },
     };
 }
 
-void ZAddons::OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error)
+void ZAddons::OnInstalled(
+    const File& file, const ZString& name, const ZAddonResult& result, const ZString& error, bool lacksRoom)
 {
     ZAddon* addon = file.addon;
     const bool isOutdated = addon && error.IsEmpty() && result.version < file.version;
+    // Nobody has asked for it, so lack of room is no news.
+    const bool isWaitingUpdate = lacksRoom && addon && file.isDownloaded && !addon->IsQueued();
     // The user is told what his own file needs.
     if (!isOutdated || file.isDownloaded)
         m_files.pop_front();
@@ -485,7 +559,7 @@ void ZAddons::OnInstalled(const File& file, const ZString& name, const ZAddonRes
             addon->MarkInstalled(result.version);
         // After the program's end it goes on at the next start.
         else if (!m_services.progress.IsClosing())
-            GiveUp(*addon, error);
+            GiveUp(*addon, isWaitingUpdate ? DescribeWaitingUpdate(*addon, error) : error);
         m_model.settings.Save();
     }
     if (m_services.progress.IsClosing())
@@ -494,7 +568,9 @@ void ZAddons::OnInstalled(const File& file, const ZString& name, const ZAddonRes
     const bool isUpdatedNext = error.IsEmpty() && addon && addon->NeedsDownload();
     // Nobody may be there to answer a box while the other addons come.
     m_services.worker.Wake();
-    if (!error.IsEmpty())
+    if (lacksRoom && !isWaitingUpdate)
+        AddLackingRoom(name, error);
+    else if (!error.IsEmpty() && !isWaitingUpdate)
         TellOfFailure(addon, error);
     if (!file.isDownloaded)
         TellOfFailedUpdates();
@@ -539,6 +615,7 @@ void ZAddons::OnEarlierFileMissing()
     m_services.dialogs.Error(EscapeXmlText(ZFormat("{0} is an update of {1} and needs {2}, which isn't installed yet. "
                                                    "Install that file first, or choose both together.",
         GetFileName(file.path), file.addon->GetName(), missing)));
+    TellOfMissing();
 }
 
 ZStringArray ZAddons::FindInstalled()

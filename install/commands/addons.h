@@ -56,6 +56,7 @@ private:
         int32_t version;
         // The user's own files were not checked against an MD5 list.
         bool isDownloaded;
+        ZDownloadResult fetched = {};
     };
     struct Removal {
         ZString name;
@@ -74,11 +75,15 @@ private:
     void Changed();
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZAddon& addon);
+    std::vector<ZDownload> FindWanted() const;
     void OnDownloaded(const File& file, const ZString& error, const ZString& refusal);
     void OnRefused(ZAddon& addon, const ZString& refusal);
+    void OnLackOfRoom(ZAddon& addon, const ZString& error, bool isForAll);
+    void AddLackingRoom(const ZString& addon, const ZString& reason);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
-    void OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error);
+    void OnInstalled(
+        const File& file, const ZString& name, const ZAddonResult& result, const ZString& error, bool lacksRoom);
     void OnEarlierFileMissing();
     void TellOfFailure(const ZAddon* addon, const ZString& error);
     void TellOfFailedUpdates();
@@ -96,10 +101,10 @@ private:
     // What addons have left as it is, by their names. The user is told when no update follows, since that may bring
     // what is there.
     std::map<ZString, std::set<ZString>> m_keptSounds;
-    // Addons that the user has asked for and that the offline data lacks, and the message about them. He gets it when
-    // no other is queued.
-    ZStringArray m_missingOffline;
-    ZString m_offlineProblem;
+    // Addons that the user has asked for and can't get, since the offline data lacks them or the disk the room, and the
+    // message about them. He gets it when no other is queued.
+    ZStringArray m_missing;
+    ZString m_missingProblem;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;

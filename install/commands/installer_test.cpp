@@ -1,4 +1,5 @@
 #include "install/commands/installer.h"
+#include "data/file/room.h"
 #include "data/tree/tree_file.h"
 #include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
@@ -57,6 +58,13 @@ protected:
     {
         server->AddData("Common", version);
         server->AddPlugins({"Alpha", "Beta"}, version);
+    }
+    // What has been fetched, with the lists.
+    ZStringArray FindPackages() const
+    {
+        ZStringArray files = ZFile::GetFileList(Path("manager"), {}, {.recursive = true});
+        std::erase_if(files, [](const ZString& file) { return file.Find(u".pkgm") < 0; });
+        return files;
     }
     void TakeVstDriveAway()
     {
@@ -844,6 +852,59 @@ TEST_F(InstallerTest, WhatCantBeDeletedStaysInstalledAndUnselected)
     EXPECT_EQ(Read("vst3"), "");
     EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
     EXPECT_EQ(session.model.GetSelectedCount(), 0);
+}
+
+TEST_F(InstallerTest, AnUpdateThatDoesntFitIsntBegun)
+{
+    constexpr int64_t MB = 1 << 20;
+    ZFile::CreatePath(Path("manager"));
+    const platform::testing::SmallDisk disk(Path("manager").ToUtf8(), SpareRoom + 3 * MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    const auto release = [&](const char* version, int64_t size) {
+        for (const char* name : {"Common", "More"})
+            server->AddData(name, version, size);
+        server->AddPlugins({"Alpha"}, version);
+    };
+    release("17.01", 100'000);
+    EXPECT_EQ(Session(*this, {}).Install({}), "");
+    const ZStringArray former = FindPackages();
+
+    // Each of them would fit.
+    release("17.02", 2 * MB);
+    http->TakeRequests();
+    Session session(*this, {});
+    EXPECT_TRUE(session.installer.CheckForUpdates());
+    EXPECT_GE(session.Finish().Find(u"for the installation packages: 4 MB is needed"), 0);
+    EXPECT_TRUE(session.dialogs.HasSaid("&quot;Delete installation packages&quot; on the tab"));
+    for (const auto& request : http->TakeRequests())
+        EXPECT_FALSE(request.path.ends_with(".pkgm"));
+    EXPECT_EQ(FindPackages(), former);
+    EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
+}
+
+// As with a quota, of which the disk doesn't tell.
+TEST_F(InstallerTest, AFullDiskEndsTheRunAndGetsBackWhatItHasFetched)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this, {}).Install({}), "");
+    const ZStringArray former = FindPackages();
+    server->AddData("Common", "17.02");
+    server->AddData("More", "17.02", 3'000'000);
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
+    for (const bool isFull : {true, false}) {
+        Session session(*this, {});
+        std::optional<platform::testing::FullDisk> disk;
+        if (isFull)
+            disk.emplace(1'500'000);
+        EXPECT_TRUE(session.installer.CheckForUpdates());
+        const ZString failures = session.Finish();
+        EXPECT_EQ(failures.StartsWith(u"There is not enough room for Data_More, which takes 2 MB."), isFull)
+            << failures.ToUtf8();
+        if (isFull)
+            EXPECT_EQ(FindPackages(), former);
+    }
+    EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
 }
 
 TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)

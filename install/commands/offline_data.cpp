@@ -2,6 +2,7 @@
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
+#include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
@@ -11,6 +12,7 @@
 #include "install/apply/addon_installer.h"
 #include "install/commands/self_update.h"
 #include "install/download/chunk_verifier.h"
+#include "install/download/file_download.h"
 #include "net/http.h"
 #include "runtime/log.h"
 
@@ -41,6 +43,8 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         return;
     WriteToLog("Copying file: " + source + " to " + target);
     const auto copy = [&] {
+        for (const ZString& path : {target, target + ".md5"})
+            RefuseForeignFile(path);
         ZFileStream listFile(source + ".md5");
         const ZMd5List list = ZMd5List::Read(listFile);
         ZFile::CreatePath(GetDirectory(target));
@@ -62,7 +66,22 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         CopyBesideUsersAddon(source, target, copy);
     } catch (const ZException& exception) {
         throw ZException(
-            "Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage());
+            "Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage(),
+            exception.GetCode());
+    }
+}
+
+void CopyIfRoom(const ZStringArray& targets, const ZString& folder, const std::function<void()>& copy)
+{
+    ZStringArray added;
+    std::ranges::copy_if(targets, std::back_inserter(added), IsGone);
+    try {
+        copy();
+    } catch (const ZException& exception) {
+        if (exception.GetCode() == ZErrorCode::NoRoom)
+            for (const ZString& path : added)
+                Attempt("Delete copy", [&] { DeleteDownloaded(path, folder); });
+        throw;
     }
 }
 
@@ -73,6 +92,7 @@ bool IsCopied(const ZString& source, const ZString& target, const DownloadProgre
     if (!ZFile::IsFile(target) || ZFile::GetSize(source) != ZFile::GetSize(target) || !ZFile::Exists(target + ".md5"))
         return false;
     const bool isCopied = Attempt("IsCopied", [&] {
+        RefuseForeignFile(target);
         ZFileStream listFile(source + ".md5"), targetListFile(target + ".md5");
         if (listFile.Compare(targetListFile))
             throw ZException("The lists differ.");
@@ -143,20 +163,33 @@ void CopyOfflinePackages(
     if (packages.empty() || !ZFile::IsFolder(ZFile::CombinePath(folder, "PKG")))
         throw ZException("Folder with offline installation data is incomplete: missing folder with packages. \nPlease "
                          "download the offline installation data again.");
+    ZStringArray targets;
+    int64_t missing = 0;
     for (const ZString& name : packages) {
-        progress.Show(
-            "Loading offline installation data...", double(&name - packages.data()) / double(packages.size()));
-        CopyVerified(ZFile::CombinePath(folder, name), JoinUntrustedPath(dataFolder, name), progress);
+        targets.push_back(JoinUntrustedPath(dataFolder, name));
+        const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, name));
+        missing += size == ZFile::GetSize(targets.back()) ? 0 : size;
     }
+    const auto copy = [&] {
+        RequireRoom(dataFolder, missing, "the installation packages");
+        for (size_t i = 0; i < packages.size(); ++i) {
+            progress.Show("Loading offline installation data...", double(i) / double(packages.size()));
+            CopyVerified(ZFile::CombinePath(folder, packages[i]), targets[i], progress);
+        }
+    };
+    DescribeLackOfRoom(ZFile::CombinePath(dataFolder, "PKG"), [&] { CopyIfRoom(targets, dataFolder, copy); });
+}
+
+// The user's own files have no list.
+static bool HasOfflineAddon(const ZString& source, const ZString& target)
+{
+    return ZFile::GetSize(source) == ZFile::GetSize(target)
+        && (!ZFile::Exists(source + ".md5") || ZFile::Exists(target + ".md5"));
 }
 
 static void CopyOfflineAddon(const ZString& source, const ZString& target, DownloadProgress& progress)
 {
-    // The user's own files have none.
-    const bool hasList = ZFile::Exists(source + ".md5");
-    if (ZFile::GetSize(source) == ZFile::GetSize(target) && (!hasList || ZFile::Exists(target + ".md5")))
-        return;
-    if (hasList)
+    if (ZFile::Exists(source + ".md5"))
         return CopyVerified(source, target, progress);
     CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
 }
@@ -189,12 +222,19 @@ void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadPro
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
 {
     std::vector<std::function<void()>> copies;
-    for (const ZString& name : ZFile::GetFileList(folder, folder, {}))
-        if (IsAddonFile(name))
-            copies.push_back([&, name] {
-                ZFile::CreatePath(addonFolder);
-                CopyOfflineAddon(ZFile::CombinePath(folder, name), ZFile::CombinePath(addonFolder, name), progress);
-            });
+    int64_t missing = 0;
+    for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
+        const ZString source = ZFile::CombinePath(folder, name);
+        const ZString target = ZFile::CombinePath(addonFolder, name);
+        if (!IsAddonFile(name) || HasOfflineAddon(source, target))
+            continue;
+        missing += ZFile::GetSize(source);
+        copies.push_back([&, source, target] {
+            ZFile::CreatePath(addonFolder);
+            CopyOfflineAddon(source, target, progress);
+        });
+    }
+    RequireRoom(addonFolder, missing, "the addons");
     CopyAll(copies, progress);
 }
 

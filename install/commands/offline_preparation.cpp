@@ -1,5 +1,6 @@
 #include "install/commands/offline_preparation.h"
 #include "data/file/file.h"
+#include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "foundation/text/entities.h"
@@ -11,6 +12,7 @@
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
 #include "platform/file.h"
+#include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <numeric>
@@ -157,13 +159,17 @@ std::optional<ZWorker::Job> ZOfflinePreparation::NextJob()
     return m_fetched < m_files.size() ? DownloadJob(m_files[m_fetched]) : CreateOfflineInstallData();
 }
 
-ZWorker::Job ZOfflinePreparation::DownloadJob(const File& file)
+ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
 {
     if (file.addon)
         file.addon->SetActivity(ZAddon::Activity::Downloading);
+    std::vector<ZDownload> wanted;
+    for (size_t i = m_fetched; i < m_files.size(); ++i)
+        wanted.push_back(m_files[i].download);
     return {
-        [download = file.download, services = m_services] {
-            DownloadFile(services.server, download, services.progress);
+        [wanted, services = m_services, &file] {
+            DownloadFile(services.server, file.download, wanted, "the offline installation data", services.progress,
+                file.fetched);
         },
         [this, &file](const ZString& error) {
             m_isWorking = false;
@@ -174,6 +180,8 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(const File& file)
             } else if (error.IsEmpty()) {
                 ++m_fetched;
                 m_retry = {};
+            } else if (!file.fetched.canRetry) {
+                End(file.fetched.lacksRoom ? GiveBackRoom(file.download.localPath, error) : error);
             } else if (!m_services.progress.IsAbortRequested()) {
                 m_retry.OnFailed(ZFile::GetSize(file.download.localPath));
                 m_services.progress.Report(ZRetry::Describe(file.download.name, error));
@@ -203,28 +211,16 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
     }
 }
 
-static void DeleteFormer(const ZString& path)
+static void DeleteFormer(const ZString& folder, const ZString& name)
 {
+    const ZString path = JoinUntrustedPath(folder, name);
     if (!ZFile::Exists(path))
         return;
     WriteToLog("Target file: " + path + " exists, deleting it.");
     try {
-        ZFile::Delete(path);
+        DeleteDownloaded(path, folder);
     } catch (const ZException& exception) {
         throw ZException("Error deleting target file: " + path + u' ' + exception.GetMessage());
-    }
-}
-
-static void DeleteFormerPackages(const ZString& folder, const ZStringArray& packages)
-{
-    for (const ZString& name : packages) {
-        const ZString path = JoinUntrustedPath(folder, name);
-        DeleteFormer(path);
-        DeleteFormer(path + ".md5");
-        // Upwards as long as nothing else is there.
-        for (ZString empty = GetDirectory(path); empty.Length() > folder.Length(); empty = GetDirectory(empty))
-            if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(empty); }))
-                break;
     }
 }
 
@@ -234,7 +230,8 @@ bool ZOfflinePreparation::HasRoomBesideFormer(
 {
     // For the MD5 list, and for what a disk adds to fill its blocks.
     constexpr int64_t Extra = 32 << 10;
-    int64_t needed = 0;
+    // A stick may be filled, the disk with the user's songs not.
+    int64_t needed = AreOnOneDisk(folder, GetSystemPath(ZFolder::Home)) && !missing.empty() ? SpareRoom : 0;
     for (const File& file : missing)
         needed += ZFile::GetSize(file.download.localPath) + Extra;
     const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
@@ -247,10 +244,12 @@ bool ZOfflinePreparation::HasRoomBesideFormer(
         return false;
     // Not every disk tells how much is free. Nothing is lost by trying.
     if (free > 0)
-        throw ZException(ZFormat(
-            "There is not enough room in {0}: the new data needs {1}, and even without the former packages only "
-            "{2} would be free. The folder has been left as it was.",
-            folder, FormatByteSize(needed), FormatByteSize(free + freed)));
+        throw ZException(
+            ZFormat(
+                "There is not enough room in {0}: the new data needs {1}, and even without the former packages only "
+                "{2} would be free. The folder has been left as it was.",
+                folder, FormatByteSize(needed), FormatByteSize(free + freed)),
+            ZErrorCode::NoRoom);
     return true;
 }
 
@@ -323,8 +322,9 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
         // folder has no database meanwhile, and is known to be incomplete.
         const bool hasRoom = HasRoomBesideFormer(missing, folder, former);
         if (!hasRoom) {
-            DeleteFormer(database);
-            DeleteFormerPackages(folder, former);
+            DeleteFormer(folder, ZCatalogue::DatabaseFile);
+            for (const ZString& name : former)
+                DeleteFormer(folder, name);
         }
         // What the drive refuses, such as a file of more than 4 GB, leaves the other machine the rest.
         ZStringArray problems;
@@ -337,24 +337,51 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
                 problems.push_back(what + exception.GetMessage());
             }
         };
-        tryTo("all addons:\n", [&] { CopyAddons(missing, folder, services.progress); });
-        CopyPackages(missing, folder, services.progress);
-        catalogue.Save(folder);
+        ZStringArray targets;
+        for (const File& file : missing)
+            targets.push_back(file.target);
+        CopyIfRoom(targets, folder, [&] {
+            tryTo("all addons:\n", [&] { CopyAddons(missing, folder, services.progress); });
+            CopyPackages(missing, folder, services.progress);
+            catalogue.Save(folder);
+        });
         eraseTargets(missing);
-        if (hasRoom)
-            DeleteFormerPackages(folder, former);
+        for (const ZString& name : former)
+            DeleteFormer(folder, name);
         WriteToLog("\nFile INSTALLERDATABASE.zbx successfully copied.");
         tryTo("the setup of ZHarborkeep: ", [&] { UpdateSetups(folder, version, setups, services); });
         if (!problems.empty())
             throw ZException("All packages successfully copied to target offline folder, but not "
                 + Join(problems, u"\n\nand not "));
     };
-    return {std::move(work), [this](const ZString& error) {
-                m_isWorking = false;
-                // Another command may have stopped it.
-                if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
-                    End(error);
-            }};
+    const auto lacksRoom = std::make_shared<bool>(false);
+    return {[work = std::move(work), lacksRoom] {
+                try {
+                    work();
+                } catch (const ZException& exception) {
+                    *lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
+                    throw;
+                }
+            },
+        [this, lacksRoom](const ZString& error) {
+            m_isWorking = false;
+            // Another command may have stopped it.
+            if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
+                End(*lacksRoom ? GiveBackRoom(m_folder, error) : error);
+        }};
+}
+
+// Deletes what has been fetched for this preparation and lies on the full disk, the one with that path. Gives what to
+// tell the user.
+ZString ZOfflinePreparation::GiveBackRoom(const ZString& fullPath, const ZString& error)
+{
+    for (const File& file : m_files) {
+        const ZString& path = file.download.localPath;
+        const ZString root = file.addon ? GetDirectory(GetDirectory(path)) : m_model.dataFolder;
+        if (file.fetched.isFetched && AreOnOneDisk(path, fullPath))
+            Attempt("Delete download", [&] { DeleteDownloaded(path, root); });
+    }
+    return error + DescribeFreeableRoom(fullPath, m_model.GetPackageCache());
 }
 
 void ZOfflinePreparation::End(const ZString& error)
@@ -367,7 +394,9 @@ void ZOfflinePreparation::End(const ZString& error)
         m_services.progress.Report("Download of offline installation data was cancelled.", 0);
     } else if (!error.IsEmpty()) {
         m_services.progress.Report(error, 0);
-        m_services.dialogs.Error(EscapeXmlText(ZFormat("Exception when copying to offline folder:\n{0}", error)));
+        const bool isCopying = m_fetched == m_files.size();
+        m_services.dialogs.Error(
+            EscapeXmlText((isCopying ? "Exception when copying to offline folder:\n" : "") + error));
     } else {
         m_services.progress.Report(
             ZFormat("Folder '{0}' containing offline installation data is successfully created!", m_folder), 0);

@@ -24,6 +24,8 @@ private:
         // The file's path in the offline folder.
         ZString target;
         ZAddon* addon = nullptr;
+        // The worker writes it.
+        ZDownloadResult fetched = {};
     };
 
     bool PrepareOfflineTargetFolder();
@@ -34,9 +36,10 @@ private:
     static void CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
     static void CopyPackages(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
     std::optional<ZWorker::Job> NextJob();
-    ZWorker::Job DownloadJob(const File& file);
+    ZWorker::Job DownloadJob(File& file);
     ZWorker::Job CreateOfflineInstallData();
     void End(const ZString& error);
+    ZString GiveBackRoom(const ZString& fullPath, const ZString& error);
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;

@@ -1,8 +1,10 @@
 #include "install/commands/run.h"
 #include "data/file/file.h"
+#include "data/file/room.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "foundation/text/units.h"
 #include "install/apply/install_record.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
@@ -115,8 +117,7 @@ void ZInstallRun::CollectInstallations()
             member.download.onlyChecks = m_mode.offline;
             member.download.progressStart = start * DownloadShare;
             member.download.progressEnd = position * DownloadShare;
-            if (package.GetRepair() == Repair::Redownload && ZFile::Exists(member.download.localPath))
-                ZFile::Delete(member.download.localPath);
+            member.download.beginsAnew = package.GetRepair() == Repair::Redownload;
         } catch (const ZException& exception) {
             AddFailure(exception.GetMessage());
             isSound = false;
@@ -203,19 +204,30 @@ ZWorker::Job ZInstallRun::MakeJob(
 
 ZWorker::Job ZInstallRun::DownloadJob(Member& member)
 {
-    return MakeJob([download = member.download,
-                       services = m_services] { DownloadFile(services.server, download, services.progress); },
-        member, &ZInstallRun::OnDownloaded);
+    std::vector<ZDownload> wanted;
+    for (const Member& other : m_members)
+        if (other.state == Member::State::Waiting && !m_mode.offline)
+            wanted.push_back(other.download);
+    auto work = [wanted, download = member.download, services = m_services, &member] {
+        DownloadFile(services.server, download, wanted, "the installation packages", services.progress, member.fetched);
+    };
+    return MakeJob(work, member, &ZInstallRun::OnDownloaded);
 }
 
 void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
 {
+    // The next try goes on with what this one has brought.
+    member.download.beginsAnew = false;
     if (error.IsEmpty()) {
         member.state = Member::State::OnDisk;
         return;
     }
     if (m_mode.offline && !m_services.progress.IsAbortRequested()) {
         AddMissingPackage(*member.package);
+        return GiveUpInstallations();
+    }
+    if (!member.fetched.canRetry) {
+        AddFailure(error);
         return GiveUpInstallations();
     }
     // The user sees why nothing goes on.
@@ -225,6 +237,14 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", member.name, error));
         GiveUpInstallations();
     }
+}
+
+// Plug-ins may go to other disks than the package files.
+static bool InstallsOnDiskWith(const ZString& cache, bool isBinary, const ZInstallTarget& target)
+{
+    const auto isThere = [&](const ZString& folder) { return AreOnOneDisk(folder, cache); };
+    return !isBinary || (target.formats.vst3 && (target.vst3Folder.IsEmpty() || isThere(target.vst3Folder)))
+        || (target.formats.vst && !target.vstFolder.IsEmpty() && isThere(target.vstFolder));
 }
 
 ZWorker::Job ZInstallRun::PackageJob(Member& member)
@@ -245,11 +265,17 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         job.version = package->GetTargetVersion();
         job.repairs = package->GetRepair() != Repair::None;
     }
-    auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, &member] {
+    const ZInstallTarget target = m_model.GetTarget(m_formats);
+    auto work = [job, target, cache = m_model.dataFolder, services = m_services, &member] {
         const auto findInstalled = [&] { member.installed = ZInstallRecord::FindInstalled(job.statePath); };
         try {
             member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
                                           : InstallPackage(job, target, services.dialogs, services.progress);
+        } catch (const ZException& exception) {
+            member.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom
+                && InstallsOnDiskWith(cache, ZInstallerPackage::IsBinaryPackageName(member.name), target);
+            findInstalled();
+            throw;
         } catch (...) {
             // Files may have changed all the same.
             findInstalled();
@@ -321,6 +347,43 @@ void ZInstallRun::GiveUpInstallations()
             member.state = Member::State::Failed;
 }
 
+// The user needs the room on a full disk, and can fetch again what this run has fetched.
+void ZInstallRun::GiveBackRoom()
+{
+    if (std::ranges::none_of(
+            m_members, [](const Member& member) { return member.fetched.lacksRoom || member.lacksRoom; }))
+        return;
+    for (const Member& member : m_members)
+        if (member.fetched.isFetched)
+            Attempt("Delete package", [&] { DeleteDownloaded(member.download.localPath, m_model.dataFolder); });
+    // Offline, nobody could fetch them again.
+    ZString advice = DescribeFreeableRoom(m_model.dataFolder, m_model.GetPackageCache());
+    advice.Trim();
+    if (!m_mode.offline && !advice.IsEmpty())
+        AddFailure(advice);
+}
+
+ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache)
+{
+    int64_t size = 0;
+    for (const ZString& file : ZFile::GetFileList(packageCache, {}, {.recursive = true}))
+        size += std::max<int64_t>(ZFile::GetSize(file), 0);
+    return size && AreOnOneDisk(path, packageCache)
+        ? ZFormat(" \"Delete installation packages\" on the tab \"Settings\" frees {0} there.", FormatByteSize(size))
+        : ZString();
+}
+
+void DescribeLackOfRoom(const ZString& packageCache, const std::function<void()>& work)
+{
+    try {
+        work();
+    } catch (const ZException& exception) {
+        if (exception.GetCode() != ZErrorCode::NoRoom)
+            throw;
+        throw ZException(exception.GetMessage() + DescribeFreeableRoom(packageCache, packageCache), ZErrorCode::NoRoom);
+    }
+}
+
 // --- The end ---
 
 // The kernel names the version. It is installed before the plug-ins, so after a failure they may still be of the former
@@ -343,6 +406,7 @@ void ZInstallRun::End()
 {
     const Kind kind = m_kind;
     m_kind = Kind::None;
+    GiveBackRoom();
     // What a removal could not delete is still unwanted.
     m_model.ClearRequests(std::ranges::none_of(m_members, [](const Member& member) {
         return member.remove && member.state == Member::State::Done

@@ -9,6 +9,9 @@
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
 // whatever became of them, and then the model says what is installed.
 //
+// What doesn't fit on the disk ends the run, like a package that can't be installed, and what was fetched for it is
+// deleted where it would fill that disk.
+//
 // Belongs to the main thread, like the model.
 class ZInstallRun : public ZEventTarget {
 public:
@@ -63,9 +66,12 @@ private:
         ZInstallerPackage* package = nullptr;
         // The plug-ins to install or remove.
         ZPluginFiles plugins;
-        // The worker writes these two.
+        // The worker writes these four.
         ZPackageResult result;
         ZInstalledPackage installed;
+        ZDownloadResult fetched;
+        // The installation would fill the disk with the package files.
+        bool lacksRoom = false;
         bool remove = false;
         bool removesAll = false;
         // The installation brings another version than the one that is there, if any is.
@@ -87,6 +93,7 @@ private:
     void TakeInstalled(const Member& member);
     void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();
+    void GiveBackRoom();
     ZString FindVersionLine(Kind kind) const;
     void End();
     void ShowMessages(const ZStringArray& results = {});
@@ -107,3 +114,9 @@ private:
     bool m_isWorking = false;
     bool m_cancelled = false;
 };
+
+// To be appended to what tells the user that the disk with that path is full: how much "Delete installation packages"
+// would free there. Empty when it would free nothing. Any thread.
+ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache);
+// For work on the disk of the package cache: a failure for lack of room then tells that, too.
+void DescribeLackOfRoom(const ZString& packageCache, const std::function<void()>& work);

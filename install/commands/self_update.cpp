@@ -1,5 +1,6 @@
 #include "install/commands/self_update.h"
 #include "data/file/file.h"
+#include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/stream/memory_stream.h"
@@ -89,6 +90,9 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
     try {
         DownloadFile(server, download, progress);
     } catch (const ZException& exception) {
+        // It says all.
+        if (!ZRetry::CanHelp(exception.GetCode()))
+            throw;
         if (exception.GetCode() != ZErrorCode::Transfer)
             throw ZException("Cannot save setup: " + download.localPath + u' ' + exception.GetMessage());
         throw ZException("Download error: " + exception.GetMessage() + " \nsetup file: " + name, ZErrorCode::Transfer);
@@ -133,11 +137,15 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
         WriteToLog(ZFormat("\nSetup: {0} for self update already exists! User probably downloaded the latest setup "
                            "manually before and did not run it yet.",
             name));
-        Attempt("Take setup", [&] { ZFile::Copy(usersFile, path); });
+        Attempt("Take setup", [&] {
+            RequireRoom(folder, ZFile::GetSize(usersFile), name);
+            ZFile::Copy(usersFile, path);
+        });
     }
     DownloadManagerSetup(name, folder, server, progress);
     if (isSetup && IsGone(usersFile)) {
         Attempt("Keep setup", [&] {
+            RequireRoom(GetDirectory(usersFile), ZFile::GetSize(path), name);
             ZFile::CreatePath(GetDirectory(usersFile));
             ZFile::Copy(path, usersFile);
             WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);
@@ -220,7 +228,10 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         // An update that was broken off has left its setup there.
         DeleteOtherSetups(GetSystemPath(ZFolder::OwnTemporary), setup->version);
         ZString path;
-        run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); });
+        run([&] {
+            DescribeLackOfRoom(model.GetPackageCache(),
+                [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); });
+        });
         // The tried version must be on the disk first: a setup that doesn't help would run again at every start.
         settings.SetAttribute(TriedVersion, setup->version);
         model.settings.Save();

@@ -2,14 +2,19 @@
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
+#include "data/file/room.h"
+#include "data/file/system_path.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
 #include "install/download/chunk_verifier.h"
+#include "install/download/retry.h"
 #include "net/http.h"
+#include "platform/file.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <chrono>
+#include <map>
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -23,35 +28,70 @@ public:
         , m_download(download)
         , m_progress(progress)
         , m_listPath(download.localPath + ".md5")
+        , m_stayingFolder(GetDirectory(download.localPath))
     {
     }
 
-    void Run()
+    bool Run()
     {
         WriteToLog("\nSTARTING DOWNLOAD FOR ITEM " + m_download.name);
         WriteToLog("  url " + m_download.path);
         WriteToLog("  md5 path " + m_listPath);
-        ZFile::CreatePath(GetDirectory(m_download.localPath));
+        for (const ZString& path : {m_download.localPath, m_listPath})
+            RefuseForeignFile(path);
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
         if (m_download.redownload || !ReadLocalList())
             FetchList();
+        RequireRoomBeside(std::max<int64_t>(ZFile::GetSize(m_download.localPath), 0));
+        MakeFolder();
         OpenFile();
         KeepVerifiedBytes(hasList);
-        SaveFetchedList();
         const bool wasComplete = m_verified == m_list.size;
-        if (!wasComplete) {
+        if (!wasComplete)
             ThrowIfOnlyChecking();
+        m_isIncomplete = m_isBegun = !wasComplete;
+        SaveFetchedList();
+        if (!wasComplete)
             Transfer();
-        }
         m_file.Close();
         const char* text = wasComplete ? "Download of {0} finished successfully"
             : m_download.isAddon       ? "Product {0} has been downloaded."
                                        : "Package {0} has been downloaded.";
         m_progress.Report(ZFormat(text, m_download.name), m_download.progressEnd);
+        return !wasComplete;
+    }
+
+    // To be called when Run has failed. Gives what to tell the user.
+    ZString GiveUp(const ZException& exception)
+    {
+        const bool isFull = m_isBegun && exception.GetCode() == ZErrorCode::NoRoom;
+        // An incomplete file waits for the next try, but not on a full disk: the user needs that room.
+        if (m_isIncomplete && (isFull || LacksSpareRoom(m_stayingFolder))) {
+            WriteToLog("  the disk is full, deleting what was fetched");
+            Attempt("Close download", [&] { m_file.Close(); });
+            Attempt("Delete download", [&] { DeleteDownloaded(m_download.localPath, m_stayingFolder); });
+        }
+        return isFull ? ZFormat("There is not enough room for {0}, which takes {1}. {2}", m_download.name,
+                            FormatByteSize(m_list.size), exception.GetMessage())
+                      : exception.GetMessage();
     }
 
 private:
+    void RequireRoomBeside(int64_t present) const
+    {
+        if (!m_download.onlyChecks)
+            RequireRoom(GetDirectory(m_download.localPath), m_list.size - present, m_download.name);
+    }
+
+    void MakeFolder()
+    {
+        const ZString folder = m_stayingFolder;
+        while (!m_stayingFolder.IsEmpty() && !ZFile::Exists(m_stayingFolder))
+            m_stayingFolder = GetDirectory(m_stayingFolder);
+        ZFile::CreatePath(folder);
+    }
+
     bool ReadLocalList()
     {
         if (!ZFile::Exists(m_listPath))
@@ -59,8 +99,10 @@ private:
         try {
             ZFileStream file(m_listPath);
             m_list = ZMd5List::Read(file);
+            const int64_t size = ZFile::GetSize(m_download.localPath);
+            m_isIncomplete = size < m_list.size && !m_download.onlyChecks;
             // While a file was incomplete, the server may have got another edition.
-            return ZFile::GetSize(m_download.localPath) == m_list.size;
+            return size == m_list.size;
         } catch (const ZException&) {
             m_progress.Report(ZFormat("Corrupt security info for {0}, trying to re-download!", m_download.name));
             return false;
@@ -105,7 +147,7 @@ private:
         } catch (const ZException& exception) {
             throw ZException(
                 ZFormat("Failed to open file {0} for writing. {1}", m_download.localPath, exception.GetMessage()),
-                ZErrorCode::Transfer);
+                exception.GetCode() == ZErrorCode::CannotOpen ? ZErrorCode::Transfer : exception.GetCode());
         }
     }
 
@@ -116,6 +158,8 @@ private:
         if (!before)
             return;
         WriteToLog(ZFormat("  already exists, {0} bytes", before));
+        if (m_download.beginsAnew)
+            return m_file.Truncate();
         try {
             ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
                 m_verified += count;
@@ -129,6 +173,7 @@ private:
             ThrowIfAborted();
         }
         if (m_download.isAddon && !hasList && !m_verified) {
+            RequireRoomBeside(0);
             m_file.Close();
             WriteToLog("  another file, kept as " + SetAside(m_download.localPath));
             return OpenFile();
@@ -224,16 +269,80 @@ private:
     std::atomic<int64_t> m_verified = 0;
     // The same with the bytes that wait for the end of their chunk, as of the last look.
     std::atomic<int64_t> m_received = 0;
+    // What is on the disk is ours, and a part of the file.
+    bool m_isIncomplete = false;
+    // This call may write to it.
+    bool m_isBegun = false;
+    // The innermost folder that was there before this call.
+    ZString m_stayingFolder;
 };
 
 }
 
-void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress)
+bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress)
 {
+    Download file(server, download, progress);
     try {
-        Download(server, download, progress).Run();
+        return file.Run();
     } catch (const ZException& exception) {
         WriteToLog(ZFormat("  Exception {0} ", exception.GetMessage()));
+        throw ZException(file.GiveUp(exception), exception.GetCode());
+    }
+}
+
+static void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what)
+{
+    struct Need {
+        // Which holds all of them.
+        ZString folder;
+        int64_t bytes = 0;
+    };
+    std::map<std::string, Need> disks;
+    for (const ZDownload& download : downloads) {
+        const ZString& path = download.localPath;
+        const auto [disk, isNew] = disks.try_emplace(platform::GetMountPoint(ToSystemPath(path)));
+        Need& need = disk->second;
+        for (need.folder = isNew ? GetDirectory(path) : need.folder; !path.StartsWith(need.folder);)
+            need.folder = GetDirectory(need.folder);
+        need.bytes += std::max<int64_t>(download.size - std::max<int64_t>(ZFile::GetSize(path), 0), 0);
+    }
+    for (const auto& [mountPoint, need] : disks)
+        RequireRoom(need.folder, need.bytes, what);
+}
+
+void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,
+    DownloadProgress& progress, ZDownloadResult& result)
+{
+    try {
+        // The size of a single one is known better when it begins.
+        result.lacksRoomForAll = wanted.size() > 1;
+        if (result.lacksRoomForAll)
+            RequireRoomForAll(wanted, what);
+        result.lacksRoomForAll = false;
+        result.isFetched = DownloadFile(server, download, progress);
+    } catch (const ZException& exception) {
+        result.canRetry = ZRetry::CanHelp(exception.GetCode());
+        result.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
         throw;
     }
+}
+
+void DeleteDownloaded(const ZString& path, const ZString& root)
+{
+    for (const ZString& file : {path, path + ".md5"})
+        if (!IsGone(file))
+            ZFile::Delete(file);
+    for (ZString folder = GetDirectory(path); folder.Length() > root.Length(); folder = GetDirectory(folder))
+        if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(folder); }))
+            break;
+}
+
+void RefuseForeignFile(const ZString& path)
+{
+    if (platform::BelongsToOthers(ToSystemPath(path)))
+        throw ZException(
+            ZFormat("\"{0}\" belongs to {1}, who could change what is written there. Choose another folder, "
+                    "or move that file elsewhere.",
+                path, ZString::FromFileName(platform::GetOwner(ToSystemPath(path)))),
+            ZErrorCode::ForeignFile);
 }

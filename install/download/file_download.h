@@ -12,8 +12,12 @@ struct ZDownload {
     ZString md5Path;
     // The file's path on this machine. The MD5 list is kept beside the file.
     ZString localPath;
+    // As far as the catalogue tells; 0 when that is unknown. The MD5 list has the true one.
+    int64_t size = 0;
     // Fetch the MD5 list again even if one is on the disk.
     bool redownload = false;
+    // Use nothing of the file that is there.
+    bool beginsAnew = false;
     // Ask the server for nothing: a file that isn't complete fails.
     bool onlyChecks = false;
     // The download's share of the progress bar.
@@ -21,7 +25,31 @@ struct ZDownload {
     double progressEnd = 1;
 };
 
-// Returns when the whole file is on the disk and verified. Goes on from the verified bytes that an earlier call has
-// left; a file that is complete is only checked. One call is one try: it throws on any failure, and soon after an abort
-// request.
-void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
+// Returns when the whole file is on the disk and verified: false when it was complete, and only had to be checked. Goes
+// on from the verified bytes that an earlier call has left. One call is one try: it throws on any failure, and soon
+// after an abort request.
+//
+// What doesn't fit isn't begun. Where the disk is full all the same, the incomplete file is deleted, with all that
+// earlier calls have written of it. For such a failure ZRetry::CanHelp gives false.
+bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
+
+// What the main thread has to know about a try, beside its failure's message.
+struct ZDownloadResult {
+    // A part of the file was missing, and has come.
+    bool isFetched = false;
+    // The next try may succeed without anybody's help.
+    bool canRetry = true;
+    bool lacksRoom = false;
+    // It would be room for all wanted files that is lacking; this one alone may fit.
+    bool lacksRoomForAll = false;
+};
+// As above, for a file that is wanted together with others, itself among them: none is begun when there is no room for
+// what is missing of all, as far as their sizes are known.
+void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,
+    DownloadProgress& progress, ZDownloadResult& result);
+
+// Deletes a file that was fetched and its MD5 list, and then the folders above them, below that root, which are empty.
+void DeleteDownloaded(const ZString& path, const ZString& root);
+
+// Throws when the path is another user's file, and names him: he could change what is written there.
+void RefuseForeignFile(const ZString& path);

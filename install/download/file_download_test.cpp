@@ -1,4 +1,5 @@
 #include "install/download/file_download.h"
+#include "data/file/room.h"
 #include "data/file/testing/test_folder.h"
 #include "install/download/md5_list.h"
 #include "net/http.h"
@@ -51,6 +52,7 @@ protected:
             return {};
         } catch (const ZException& exception) {
             EXPECT_FALSE(exception.GetMessage().IsEmpty());
+            m_failure = exception.GetCode();
             return exception.GetMessage();
         }
     }
@@ -73,6 +75,8 @@ protected:
     std::string m_content;
     std::unique_ptr<TestServer> m_server;
     DownloadProgress m_progress;
+    // The kind of the last one.
+    ZErrorCode m_failure = ZErrorCode::General;
 };
 
 }
@@ -189,19 +193,82 @@ TEST_F(FileDownloadTest, AnAbortLeavesTheList)
     ExpectComplete(m_content);
 }
 
-TEST_F(FileDownloadTest, AFullDiskIsToldAndHarmless)
+TEST_F(FileDownloadTest, AFullDiskGetsBackAllThatWasWritten)
 {
-    for (const int64_t kept : {int64_t(0), 2 * MiB}) {
+    for (const bool wasBegun : {false, true}) {
+        SCOPED_TRACE(wasBegun);
+        if (wasBegun) {
+            m_server->AddFault({.path = ".pkgm", .dropAt = MiB});
+            EXPECT_NE(Download(), "");
+            m_server->ClearFaults();
+            EXPECT_EQ(ZFile::GetSize(LocalPath()), MiB);
+        }
         {
-            platform::testing::FullDisk full(kept + 500);
-            EXPECT_GE(Download().Find(u"Error writing to file"), 0);
+            platform::testing::FullDisk full(2 * MiB + 500);
+            EXPECT_TRUE(Download().StartsWith(u"There is not enough room for Alpha, which takes 3 MB. Error writing"));
+            EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
+        }
+        // A folder that was there stays.
+        EXPECT_EQ(ZFile::Exists(Path("home/PKG")), wasBegun);
+        EXPECT_TRUE(ZFile::GetFileList(Path("home"), {}, {.recursive = true}).empty());
+    }
+    EXPECT_EQ(Download(), "");
+    ExpectComplete(m_content);
+}
+
+TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
+{
+    const struct {
+        const char* what;
+        int64_t diskSize;
+        // That much has come, and then the line was lost.
+        int64_t before;
+        bool fits;
+        int64_t kept;
+    } cases[] = {
+        {"too small", SpareRoom + 3 * MiB, 0, false, 0},
+        {"large enough", SpareRoom + 4 * MiB, 0, true, 0},
+        {"too small for the rest", SpareRoom + 3 * MiB, MiB, false, MiB},
+        // Nobody can save anything there.
+        {"full", SpareRoom, MiB, false, 0},
+    };
+    ZFile::CreatePath(Path("home"));
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const platform::testing::SmallDisk disk(Path("home").ToUtf8(), c.diskSize);
+        if (!disk.IsMounted())
+            GTEST_SKIP() << "needs root";
+        if (c.before) {
+            Save("home/PKG/a.pkgm", m_content.substr(0, size_t(c.before)));
+            ZFile::Copy(Path("server" + PathOnServer + ".md5"), LocalPath() + ".md5");
         }
         TakeOffsets();
-        EXPECT_EQ(Download(), "");
-        EXPECT_EQ(TakeOffsets(), std::to_string(kept));
-        ExpectComplete(m_content);
-        // What was written of a chunk is no file of the user's.
-        EXPECT_FALSE(ZFile::Exists(LocalPath() + ".backup"));
+        const ZString message = Download();
+        if (c.fits) {
+            EXPECT_EQ(message, "");
+            ExpectComplete(m_content);
+            continue;
+        }
+        EXPECT_TRUE(message.StartsWith(u"There is not enough room in \"")) << message.ToUtf8();
+        EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
+        EXPECT_EQ(TakeOffsets(), "");
+        EXPECT_EQ(std::max<int64_t>(ZFile::GetSize(LocalPath()), 0), c.kept);
+        EXPECT_EQ(ZFile::Exists(Path("home/PKG")), c.before > 0);
+    }
+}
+
+// He could change what is then installed or started.
+TEST_F(FileDownloadTest, NothingIsWrittenIntoAnotherUsersFile)
+{
+    for (const char* name : {"home/PKG/a.pkgm", "home/PKG/a.pkgm.md5"}) {
+        SCOPED_TRACE(name);
+        const ZString path = Save(name, "his");
+        platform::testing::SetAccess(path.ToUtf8().c_str(), 0666);
+        if (!platform::testing::GiveAway(path.ToUtf8().c_str()))
+            GTEST_SKIP() << "needs root";
+        EXPECT_GE(Download().Find(ZString(name) + "\" belongs to 12345, "), 0);
+        EXPECT_EQ(m_failure, ZErrorCode::ForeignFile);
+        EXPECT_EQ(Load(path), "his");
         ZFile::DeleteFolder(Path("home"));
     }
 }

@@ -1,6 +1,7 @@
 #include "install/download/picture_cache.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
@@ -19,6 +20,9 @@ ZString FetchPicture(
             throw ZException("\"" + path + "\" is no picture.");
         if (ZFile::Exists(localPath))
             return localPath;
+        // A tile does without.
+        if (LacksSpareRoom(folder))
+            return {};
         ZMemoryStream picture;
         if (server)
             server->DownloadToStream(

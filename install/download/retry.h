@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/text/string.h"
+#include "foundation/text/exception.h"
 #include "platform/main_thread.h"
 #include <algorithm>
 
@@ -20,6 +20,12 @@ public:
             m_firstFailure = now;
         m_nextTry = now + std::min<Clock::duration>(500ms * (1 << std::min(m_failures, 7)), 60s);
         ++m_failures;
+    }
+    // Whether another try may succeed. Otherwise somebody has to do something about it first, such as make room, and
+    // no try follows by itself before the next start.
+    static bool CanHelp(ZErrorCode failure)
+    {
+        return failure != ZErrorCode::NoRoom && failure != ZErrorCode::ForeignFile;
     }
     // Schedules no further try.
     void GiveUp() { m_nextTry = platform::main_thread::Forever; }

@@ -2,6 +2,7 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
+#include "foundation/text/units.h"
 #include "net/website.h"
 #include <algorithm>
 
@@ -60,6 +61,7 @@ ZDownload ZAddon::MakeDownload(const ZXmlItem& entry, const ZString& folder) con
         .path = path,
         .md5Path = entry.GetAttributeText("md5", path + ".md5"),
         .localPath = JoinUntrustedPath(folder, GetFileName(path)),
+        .size = ParseByteSize(entry.GetAttributeText("size")),
     };
 }
 
@@ -69,6 +71,8 @@ std::vector<ZDownload> ZAddon::GetAllDownloads(const ZString& folder) const
     for (const ZXmlItem& update : m_definition.SubItems("update")) {
         downloads.push_back(MakeDownload(update, folder));
         downloads.back().name += ZFormat("_Update{0}", VersionOf(update) - 1);
+        // The addon's own size stands for all of its files.
+        downloads.back().size = 0;
     }
     return downloads;
 }

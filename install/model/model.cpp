@@ -127,6 +127,7 @@ ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZSt
         .path = GetServerPath(path),
         .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(dataFolder, path),
+        .size = package.GetSize(version),
     };
 }
 
