@@ -744,10 +744,12 @@ void ZInstaller::ClearOldPackageFiles()
                 continue;
             const ZString prefix = package.GetName() + u'_';
             const ZString current = package.GetFileName(package.GetTargetVersion());
+            // After a failed update, a repair without a connection needs it.
+            const ZString installed = package.GetFileName(package.GetInstalledVersion());
             for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
                 const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
                     && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
-                if (isPackageFile && !entry.name.StartsWith(current))
+                if (isPackageFile && !entry.name.StartsWith(current) && !entry.name.StartsWith(installed))
                     ZFile::Delete(ZFile::CombinePath(folder, entry.name));
             }
         } catch (const ZException& exception) {

@@ -31,7 +31,7 @@ public:
     // Takes the version that was chosen when the offline data was made. A silent run only remembers the choice.
     bool UseOfflineVersion();
 
-    // Deletes the cached package files of all but the target versions.
+    // Deletes the cached package files of all versions but those to install next and those that are installed.
     void ClearOldPackageFiles();
     // Asks, and deletes the whole package cache.
     void DeletePackages();

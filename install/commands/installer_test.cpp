@@ -901,8 +901,11 @@ TEST_F(InstallerTest, AFullDiskEndsTheRunAndGetsBackWhatItHasFetched)
         const ZString failures = session.Finish();
         EXPECT_EQ(failures.StartsWith(u"There is not enough room for Data_More, which takes 2 MB."), isFull)
             << failures.ToUtf8();
-        if (isFull)
-            EXPECT_EQ(FindPackages(), former);
+        if (!isFull)
+            continue;
+        // The end of the program clears what isn't needed.
+        session.installer.ClearOldPackageFiles();
+        EXPECT_EQ(FindPackages(), former);
     }
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
 }
