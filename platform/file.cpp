@@ -633,7 +633,9 @@ std::string GetOwner(const std::string& path)
 int64_t GetFreeSpace(const std::string& path)
 {
     struct statvfs disk;
-    return statvfs(ResolveNearest(path).c_str(), &disk) ? 0 : int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
+    if (statvfs(ResolveNearest(path).c_str(), &disk) || !disk.f_blocks)
+        return -1;
+    return int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
 }
 
 int64_t ReadConsole(void* buffer, int64_t count)

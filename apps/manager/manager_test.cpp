@@ -7,6 +7,7 @@
 #include "platform/folders.h"
 #include "platform/testing/faults.h"
 #include <filesystem>
+#include <fstream>
 
 using namespace std::chrono_literals;
 using platform::main_thread::Clock;
@@ -898,6 +899,30 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(TakeRequests(".zproduct"), "Large_1.zproduct Small_1.zproduct Large_1.zproduct ");
     EXPECT_TRUE(large.IsInstalled());
+}
+
+TEST_F(ManagerTest, AStoppedDownloadGivesAFullDiskItsRoomBack)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (5 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Large", 1, 3 << 20);
+    server->Save();
+    http->AddFault({.path = "Large_1.zproduct", .stallAt = (2 << 20) + 5});
+    auto manager = Start("m");
+    ZAddon& large = manager->model.addons[0];
+    manager->addons.Switch(large);
+    EXPECT_TRUE(WaitFor([&] { return ZFile::GetSize(Path("m/Corvinta/Large_1.zproduct")) == 2 << 20; }));
+
+    // A recording takes all there is.
+    std::ofstream(Path("m/recording").ToUtf8()) << std::string(20 << 20, 'x') << std::flush;
+    manager->addons.Switch(large);
+    EXPECT_NE(manager->model.settings.GetProblem(), "");
+    EXPECT_TRUE(WaitFor([&] { return large.GetActivity() == ZAddon::Activity::None; }));
+    EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta")));
+    EXPECT_EQ(manager->model.settings.GetProblem(), "");
+    EXPECT_EQ(LoadCheckedFromFile(Path("m/Settings.xml")).begin()->GetAttributeText("Download"), "0");
 }
 
 TEST_F(ManagerTest, AFileOfTheUsersWaitsForNoDownload)

@@ -234,7 +234,7 @@ bool ZOfflinePreparation::HasRoomBesideFormer(
     int64_t needed = AreOnOneDisk(folder, GetSystemPath(ZFolder::Home)) && !missing.empty() ? SpareRoom : 0;
     for (const File& file : missing)
         needed += ZFile::GetSize(file.download.localPath) + Extra;
-    const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
+    const int64_t free = std::max<int64_t>(platform::GetFreeSpace(ToSystemPath(folder)), 0);
     if (needed <= free)
         return true;
     int64_t freed = 0;
