@@ -1049,6 +1049,52 @@ TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
     EXPECT_FALSE(manager->model.addons[1].IsInstalled());
 }
 
+TEST_F(ManagerTest, AddonsComeWhileNobodyAnswersABox)
+{
+    server->AddPlugins({"ZTonewright"}, "17.01");
+    server->AddAddon("Strings", 1);
+    server->AddAddon("Essentials", 1);
+    server->addons.FindSubItemWhere("item", "name", "Essentials")->SetAttribute("essential", 1);
+    server->Save();
+    const struct {
+        const char* box;
+        std::function<bool(ZManager&)> begin;
+    } cases[] = {
+        {"Install/change of selected plugins finished successfully.",
+            [](ZManager& manager) { return manager.installer.InstallNamed({}); }},
+        {"successfully created", [](ZManager& manager) { return manager.offlinePreparation.Start({}); }},
+        {"has no package with the plugins",
+            [](ZManager& manager) {
+                manager.model.FindRow("ZTonewright")->SetSelected(true);
+                return !manager.installer.InstallChange();
+            }},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.box);
+        if (&c == std::end(cases) - 1) {
+            // The user accepts the pack that the instrument needs, and the instrument can't come.
+            server->definition.GetSubItem("files").Remove();
+            server->Save();
+        }
+        auto manager = Start(ZFormat("{0}", &c - cases));
+        // The folders have been looked at, which also lets downloads begin.
+        manager->addons.Switch(manager->model.addons[0]);
+        EXPECT_TRUE(FinishAddons(*manager));
+        bool hasCome = false;
+        dialogs.onBox = [&] {
+            EXPECT_TRUE(dialogs.HasSaid(c.box));
+            hasCome = FinishAddons(*manager) && manager->model.addons[1].IsInstalled();
+        };
+        EXPECT_TRUE(c.begin(*manager));
+        if (manager->IsBusy())
+            manager->addons.InstallAll();
+        EXPECT_TRUE(WaitFor([&] { return !dialogs.onBox; }));
+        EXPECT_TRUE(hasCome);
+        manager->addons.Uninstall({"Strings", "Essentials"});
+        EXPECT_TRUE(FinishAddons(*manager));
+    }
+}
+
 TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
 {
     server->AddAddon("Strings", 1);

@@ -138,12 +138,10 @@ void ZOfflinePreparation::Cancel()
         || !m_isRunning)
         return;
     m_cancelled = true;
-    if (m_isWorking) {
+    if (m_isWorking)
         m_services.progress.SetAbortRequested(true);
-    } else {
+    else
         End({});
-        m_services.worker.Wake();
-    }
 }
 
 std::optional<ZWorker::Job> ZOfflinePreparation::NextJob()
@@ -390,6 +388,8 @@ void ZOfflinePreparation::End(const ZString& error)
     for (const File& file : m_files)
         if (file.addon)
             file.addon->SetOnlyDownload(false);
+    // Nobody may be there to answer a box while the addons come that have waited.
+    m_services.worker.Wake();
     if (m_cancelled) {
         m_services.progress.Report("Download of offline installation data was cancelled.", 0);
     } else if (!error.IsEmpty()) {

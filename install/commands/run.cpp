@@ -68,8 +68,6 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
     if (m_members.empty()) {
         m_model.ClearRequests();
         ShowMessages();
-        // For the addons that were requested with the plug-ins.
-        m_services.worker.Wake();
         return false;
     }
     m_removedPlugins.clear();
@@ -445,6 +443,8 @@ void ZInstallRun::End()
 
 void ZInstallRun::ShowMessages(const ZStringArray& results)
 {
+    // Nobody may be there to answer a box while the addons come that have waited for the plug-ins.
+    m_services.worker.Wake();
     if (m_mode.silent)
         return;
     ZStringArray messages = m_failures;

@@ -7,8 +7,13 @@
 // What was said is remembered.
 class TestDialogs : public ZSilentDialogs {
 public:
-    void Inform(const ZString& text) override { said.push_back(text); }
-    void Error(const ZString& text) override { said.push_back(text); }
+    void Inform(const ZString& text) override
+    {
+        said.push_back(text);
+        if (onBox)
+            std::exchange(onBox, nullptr)();
+    }
+    void Error(const ZString& text) override { Inform(text); }
     bool AskYesNo(const ZString& question, bool) override
     {
         said.push_back(question);
@@ -44,6 +49,8 @@ public:
     bool HasSaid(const char* text) const { return Join(said, u"\n").Find(ZString(text)) >= 0; }
 
     ZStringArray said;
+    // Runs once, while the next box without a question is open.
+    std::function<void()> onBox;
     bool agrees = true;
     // Runs once, while the next question of yes or no is open.
     std::function<void()> onQuestion;
