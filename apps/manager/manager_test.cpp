@@ -231,6 +231,39 @@ TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
     EXPECT_EQ(Read("a/vst"), "Alpha.so=his");
 }
 
+TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyWhenPluginsChange)
+{
+    const auto speaksOfScan = [&] { return dialogs.HasSaid(ZInstallRun::ScanAdvice); };
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddData("Common", "17.01");
+    server->Save();
+    {
+        auto manager = Start("a");
+        EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+        EXPECT_TRUE(speaksOfScan());
+        EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
+        manager->model.FindRow("Beta")->SetSelected(false);
+        dialogs.said.clear();
+        EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+        EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
+        EXPECT_FALSE(speaksOfScan());
+    }
+    int32_t version = 1;
+    for (const bool isAutomatic : {true, false})
+        for (const bool hasPlugins : {false, true}) {
+            const ZString next = ZFormat("17.0{0}", ++version);
+            server->AddData("Common", next);
+            if (hasPlugins)
+                server->AddPlugins({"Alpha", "Beta"}, next);
+            server->Save();
+            auto manager = Start("a");
+            EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
+            EXPECT_EQ(speaksOfScan(), hasPlugins);
+            EXPECT_TRUE(FinishRun(*manager));
+            manager->model.options.checkAutoPkgUpdate = isAutomatic && !hasPlugins;
+        }
+}
+
 TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");

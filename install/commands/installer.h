@@ -67,7 +67,7 @@ private:
     ZStringArray FindPackagesToRemove() const;
     bool RequestUninstallAll(ZInstallRun::Kind kind);
 
-    bool WantsUpdate();
+    bool WantsUpdate(bool changesPlugins);
     int32_t FindOfflineVersion() const;
     bool SetVersion(int32_t index);
     VstFolder CheckUpdateFolder(const ZString& advice = {});

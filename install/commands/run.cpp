@@ -437,6 +437,8 @@ void ZInstallRun::End()
             results.push_back("Install/change of selected plugins finished successfully.");
         if (!m_removedPlugins.empty())
             results.push_back(ZFormat("Uninstalled: {0}.", Join(m_removedPlugins, u", ")));
+        if (!GetFiles(&ZPackageResult::installed).empty())
+            results.push_back(ScanAdvice);
     }
     ShowMessages(results);
 }
