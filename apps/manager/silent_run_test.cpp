@@ -68,7 +68,7 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     }
     // Whatever exists of what is named is installed.
     EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 5);
-    EXPECT_EQ(Load(Path("errors")), "The catalogue has no plugin \"Unknown\".\n");
+    EXPECT_EQ(Load(Path("errors")), "The catalogue has no plugin \"Unknown\". The plugins are: Alpha, Beta, Gamma.\n");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
     const std::string log = Load(DataPath("log.txt"));
     EXPECT_NE(log.find("no plugin \"Unknown\""), std::string::npos);
@@ -231,9 +231,9 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         const char* told;
     } cases[] = {
         {{.count = 0}, {}, 5, "start it with /silent"},
-        {{.count = 0}, {"/silent", "Nothing"}, 5, "none of the plugins \"Nothing\""},
-        {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "none of the plugins \"Nothing\""},
-        {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "none of the plugins \"Nothing\""},
+        {{.count = 0}, {"/silent", "Nothing"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
+        {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
+        {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
         {{.path = "ConnectionTest.pkgm", .isEmpty = true}, {"/silent"}, 2, "Could not fully connect"},
         {{.path = "ConnectionTest.pkgm", .status = 404}, {"/silent"}, 2,
             "ConnectionTest.pkgm: The requested URL returned error: 404"},

@@ -182,15 +182,14 @@ ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetire
     return found;
 }
 
-static ZString DescribeUnknownPlugin(const ZString& name)
+ZString ZInstaller::DescribeUnknown(const ZStringArray& names, bool withRetired)
 {
-    return "The catalogue has no plugin \"" + name + "\".";
-}
-
-static ZString DescribeUnknownPlugins(const ZStringArray& names)
-{
-    return names.empty() ? "The catalogue has no plugins."
-                         : "The catalogue has none of the plugins \"" + Join(names, u"\", \"") + "\".";
+    ZStringArray known, unknown;
+    for (const ZPluginRow* row : FindRows({}, withRetired, unknown))
+        known.push_back(row->name);
+    return known.empty() ? ZString("The catalogue has no plugins.")
+                         : ZFormat("The catalogue has no plugin \"{0}\". The plugins are: {1}.", Join(names, u"\", \""),
+                               Join(known, u", "));
 }
 
 bool ZInstaller::InstallNamed(const ZStringArray& names)
@@ -200,11 +199,11 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
     ZStringArray unknown;
     const Rows rows = FindRows(names, false, unknown);
     if (rows.empty()) {
-        m_run.AddFailure(DescribeUnknownPlugins(names));
+        m_run.AddFailure(DescribeUnknown(unknown, false));
         return false;
     }
-    for (const ZString& name : unknown)
-        m_run.AddNote(DescribeUnknownPlugin(name));
+    if (!unknown.empty())
+        m_run.AddNote(DescribeUnknown(unknown, false));
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
     const Rows others = CollectRows(
         [&](const ZPluginRow& row) { return row.IsInstalled() && std::ranges::find(rows, &row) == rows.end(); });
@@ -511,13 +510,9 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
     ZStringArray unknown;
     const Rows rows = FindRows(names, true, unknown);
     // Without a catalogue nobody knows whether a name is wrong.
-    if (m_model.GetCatalogue().HasDatabase()) {
-        if (rows.empty() && !names.empty())
-            m_run.AddFailure(DescribeUnknownPlugins(names));
-        else if (!unknown.empty())
-            m_run.AddFailure(DescribeUnknownPlugin(Join(unknown, u"\", \"")) + " Nothing has been removed.");
-        if (!m_run.GetFailures().empty())
-            return false;
+    if (!unknown.empty() && m_model.GetCatalogue().HasDatabase()) {
+        m_run.AddFailure(DescribeUnknown(unknown, true) + " Nothing has been removed.");
+        return false;
     }
     const ZString binaries = m_model.FindBinaries();
     if ((names.empty() || !rows.empty()) && ZInstallRecord::ListsFiles(m_model.GetStatePath(binaries))) {

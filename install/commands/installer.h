@@ -58,6 +58,7 @@ private:
 
     template <class Matches> Rows CollectRows(Matches&& matches);
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
+    ZString DescribeUnknown(const ZStringArray& names, bool withRetired);
     bool ConfirmRemoval(const Rows& rows);
     void CheckRequiredPacks(const ZString& plugin);
     bool RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
