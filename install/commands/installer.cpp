@@ -7,6 +7,7 @@
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
+#include "install/apply/file_status.h"
 #include "install/apply/install_record.h"
 #include "install/apply/name_finder.h"
 #include "install/apply/old_installations.h"
@@ -476,11 +477,10 @@ void ZInstaller::RequestRemoval(const Rows& rows, bool removesAll)
     m_run.Remove(m_model.FindBinaries(), GetFiles(rows), removesAll);
 }
 
-// Who has deleted the records still has the plug-ins, but nobody knows any more that we have installed them.
-void ZInstaller::TellOfUnrecorded(const Rows& rows)
+// For a removal that finds nothing on record. Plug-ins may be there all the same: another user's in a shared folder, or
+// those of somebody who has deleted the records.
+void ZInstaller::TellWhatStays(const Rows& rows)
 {
-    if (!IsGone(m_model.GetStatePath(m_model.FindBinaries())))
-        return;
     const ZString vst3Folder = m_model.options.GetVst3Folder();
     const ZString folders[] = {m_model.options.GetVstFolder(),
         vst3Folder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta") : vst3Folder};
@@ -491,16 +491,28 @@ void ZInstaller::TellOfUnrecorded(const Rows& rows)
                 for (const char* extension : {".vst3", ".so"})
                     if (!folder.IsEmpty())
                         places.emplace_back(row->GetShownName(), ZFile::CombinePath(folder, name + extension));
-    const auto found = std::make_shared<ZStringArray>();
-    const auto look = [=] {
-        for (const auto& [plugin, path] : places)
-            if ((found->empty() || found->back() != plugin) && !IsGone(path))
-                found->push_back(plugin);
+    struct Found {
+        ZStringArray others;
+        ZStringArray unrecorded;
     };
-    if (LookAtDisk(look) && !found->empty())
+    const auto found = std::make_shared<Found>();
+    const auto look = [=, record = m_model.GetStatePath(m_model.FindBinaries())] {
+        const bool hasRecord = !IsGone(record);
+        for (const auto& [plugin, path] : places) {
+            if (IsOthers(path))
+                found->others.push_back(DescribeOthers(path));
+            else if (!hasRecord && !IsGone(path) && (found->unrecorded.empty() || found->unrecorded.back() != plugin))
+                found->unrecorded.push_back(plugin);
+        }
+    };
+    if (!LookAtDisk(look))
+        return;
+    for (const ZString& note : found->others)
+        m_run.AddNote(note);
+    if (!found->unrecorded.empty())
         m_run.AddFailure(ZFormat("These plugins are there, but it isn't on record that they were installed: {0}. "
                                  "Install them again, and then remove them.",
-            Join(*found, u", ")));
+            Join(found->unrecorded, u", ")));
 }
 
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
@@ -519,7 +531,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         RequestRemoval(rows, names.empty());
         return StartRun(RunKind::UninstallAll, {});
     }
-    TellOfUnrecorded(rows);
+    TellWhatStays(rows);
     WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
     WriteToLog("Maybe the plugins have been completely uninstalled by Harborkeep with GUI and later is someone "
                "attempting to uninstall plugin(s) silently, i.e. via FLCloud app. Exitting the app.");
@@ -533,12 +545,10 @@ bool ZInstaller::UninstallAll()
             == ZOldInstallations::KeptByUser)
         return false;
     if (FindPackagesToRemove().empty()) {
-        TellOfUnrecorded(CollectRows([](const ZPluginRow&) { return true; }));
-        const ZString message = m_run.GetFailures().empty()
-            ? "Nothing to uninstall, you have to install some plugin first!"
-            : m_run.GetFailures().front();
-        WriteToLog(message);
-        m_dialogs.Error(EscapeXmlText(message));
+        TellWhatStays(CollectRows([](const ZPluginRow&) { return true; }));
+        if (m_run.GetFailures().empty() && m_run.GetNotes().empty())
+            m_run.AddFailure("Nothing to uninstall, you have to install some plugin first!");
+        m_run.ShowMessages();
         return false;
     }
     return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll(RunKind::UninstallAll);

@@ -64,7 +64,7 @@ private:
     bool RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
 
     void RequestRemoval(const Rows& rows, bool removesAll);
-    void TellOfUnrecorded(const Rows& rows);
+    void TellWhatStays(const Rows& rows);
     ZStringArray FindPackagesToRemove() const;
     bool RequestUninstallAll(ZInstallRun::Kind kind);
 

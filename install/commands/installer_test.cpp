@@ -928,6 +928,29 @@ TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)
     }
 }
 
+TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    if (!platform::testing::GiveAway(Save("vst3/Alpha.so", "another").ToUtf8().c_str()))
+        GTEST_SKIP() << "Only root can make files of other users.";
+    for (const bool wasInstalled : {false, true}) {
+        Session session(*this, {});
+        if (wasInstalled) {
+            EXPECT_EQ(session.Install({"Beta"}), "");
+            session.installer.UninstallNamed({"Beta"});
+            EXPECT_EQ(session.Finish(), "");
+        }
+        EXPECT_FALSE(session.installer.UninstallNamed({"Alpha"}));
+        EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u";"),
+            "\"" + Path("vst3/Alpha.so") + "\" is another user's, and stays.");
+        EXPECT_EQ(session.Finish(), "");
+        session.dialogs.said.clear();
+        EXPECT_FALSE(session.installer.UninstallAll());
+        EXPECT_TRUE(session.dialogs.HasSaid("vst3/Alpha.so&quot; is another user"));
+        EXPECT_EQ(session.dialogs.said.size(), 1u);
+    }
+}
+
 TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
 {
     Release("17.01");

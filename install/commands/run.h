@@ -55,6 +55,8 @@ public:
     const ZStringArray& GetNotes() const { return m_notes; }
     void AddNote(const ZString& message);
     void ClearMessages();
+    // Shows all of them, with the results of a run. A command that starts no run calls it itself.
+    void ShowMessages(const ZStringArray& results = {});
 
     // Fires when a run is over, with the run's kind as the value. A handler may start the next run.
     ZEvent OnEnded;
@@ -98,7 +100,6 @@ private:
     void GiveBackRoom();
     ZString FindVersionLine(Kind kind) const;
     void End();
-    void ShowMessages(const ZStringArray& results = {});
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
