@@ -79,6 +79,7 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZInstallRun& run = manager.installer.GetRun();
     std::set<ZString> removed;
     std::set<ZString> installed;
+    bool hasBroughtAnything = false;
     // An update and the installation after it may find the same.
     std::set<ZString> notes;
     const auto finishRun = [&] {
@@ -86,6 +87,7 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
         notes.insert(run.GetNotes().begin(), run.GetNotes().end());
         removed.merge(run.GetFiles(&ZPackageResult::removed));
         installed.merge(run.GetFiles(&ZPackageResult::installed));
+        hasBroughtAnything |= run.HasBroughtAnything();
         return inTime;
     };
     bool inTime = finishRun();
@@ -110,7 +112,7 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     PrintPaths("Removed:", removed);
     PrintPaths("Installed:", installed);
     if (hasDoneAll)
-        PrintPluginFolders(manager.model, !removed.empty() || !installed.empty());
+        PrintPluginFolders(manager.model, !removed.empty() || hasBroughtAnything);
     std::fflush(stdout);
     return !inTime ? ExitBusy : hasDoneAll ? ExitDone : ExitFailed;
 }

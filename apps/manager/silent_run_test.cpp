@@ -474,4 +474,14 @@ TEST_F(SilentRunTest, TellsWhatItHasDoneAndWhere)
         Run(run.arguments);
         EXPECT_EQ(Load(Path("output")), run.output);
     }
+    // Data is something, too, whether it is new or was lost.
+    server->AddData("Common", "17.02");
+    server->Save();
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Run({"/silent"}), 0);
+        EXPECT_EQ(Load(Path("output")), folders);
+        EXPECT_EQ(Run({"/silent"}), 0);
+        EXPECT_EQ(Load(Path("output")), "There was nothing left to do.\n" + folders);
+        ZFile::Delete(Path("home/.config/Corvinta/Shared/Common.txt"));
+    }
 }

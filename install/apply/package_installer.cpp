@@ -294,6 +294,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         Append(result.failures, installer.GetUnwritten());
         written = installer.GetWritten();
     }
+    result.hasWritten = !written.empty();
     ZInstallPlan changed;
     for (const ZInstallStep& step : plan) {
         const auto mark = written.find(step.path);

@@ -140,6 +140,13 @@ std::set<ZString> ZInstallRun::GetFiles(ZStringArray ZPackageResult::* list) con
     return files;
 }
 
+bool ZInstallRun::HasBroughtAnything() const
+{
+    return std::ranges::any_of(m_members, [](const Member& member) {
+        return member.state == Member::State::Done && (member.changesVersion || member.result.hasWritten);
+    });
+}
+
 bool ZInstallRun::IsWritingFiles() const
 {
     return m_kind != Kind::None

@@ -38,6 +38,8 @@ public:
     bool HasDoneAll() const;
     // What the last run has installed or removed, from the results of its packages.
     std::set<ZString> GetFiles(ZStringArray ZPackageResult::* list) const;
+    // The last run has brought something: plug-ins, presets or other data.
+    bool HasBroughtAnything() const;
     // All downloads are done, and files are being installed or removed.
     bool IsWritingFiles() const;
     // Aborts a download, or lets the package that is being written finish, and then ends the run. What was fetched
