@@ -153,6 +153,13 @@ void refuseCalls(bool refuse)
     queue.callEnded.notify_all();
 }
 
+bool refusesCalls()
+{
+    Queue& queue = TheQueue();
+    std::lock_guard lock(queue.mutex);
+    return queue.refusesCalls;
+}
+
 void serveCalls()
 {
     Queue& queue = TheQueue();

@@ -24,8 +24,9 @@ void post(std::function<void()> function);
 bool call(const std::function<void()>& function);
 
 // After refuseCalls(true) every call gives false at once, also those that are waiting already. For an owner that closes
-// down and is about to wait for its threads.
+// down and is about to wait for its threads. Long work on those asks refusesCalls now and then, and ends.
 void refuseCalls(bool refuse);
+bool refusesCalls();
 
 // Main thread: runs the calls, the posts and the timers that are due, each at most once, and returns.
 void serve();

@@ -6,6 +6,7 @@
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "platform/file.h"
+#include "platform/main_thread.h"
 #include <cerrno>
 #include <cstdlib>
 
@@ -15,10 +16,29 @@ ZFileMark ZFileMark::Load(const ZXmlItem& recordItem)
         recordItem.GetAttributeText("md5")};
 }
 
+static void ThrowIfClosing()
+{
+    if (platform::main_thread::refusesCalls())
+        throw ZException("The check of a file has been interrupted.");
+}
+
+ZString ReadDigest(ZStream& content)
+{
+    ZMd5Stream digest;
+    while (content.CopyTo(digest, 1 << 20))
+        ThrowIfClosing();
+    return digest.GetDigestText();
+}
+
 bool HasDigest(const ZString& path, const ZString& digest)
 {
-    ZMd5Stream content;
-    return Attempt("Read file", [&] { ZFileStream(path).CopyTo(content); }) && content.GetDigestText() == digest;
+    bool hasDigest = false;
+    Attempt("Read file", [&] {
+        ZFileStream file(path);
+        hasDigest = ReadDigest(file) == digest;
+    });
+    ThrowIfClosing();
+    return hasDigest;
 }
 
 void ZFileMark::Store(ZXmlItem& recordItem) const

@@ -1,9 +1,13 @@
 #pragma once
 #include "foundation/text/string.h"
 
+class ZStream;
 class ZXmlItem;
 
-// Whether the file can be read and its content has that MD5 digest.
+// The MD5 digest of all that is left in the stream. What takes long ends when the program is closing: both functions
+// then throw, since a check that was ended has no answer.
+ZString ReadDigest(ZStream& content);
+// Whether the file can be read and its content has that digest.
 bool HasDigest(const ZString& path, const ZString& digest);
 
 // What a record keeps of a file that an installation has written, to tell later whether it is still that file.

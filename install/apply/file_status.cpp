@@ -2,7 +2,7 @@
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
-#include "data/stream/md5.h"
+#include "data/stream/stream.h"
 #include "foundation/text/format.h"
 #include "install/apply/file_mark.h"
 #include "platform/file.h"
@@ -35,9 +35,7 @@ ZString DescribeOthers(const ZString& path)
 
 ZString ReadDigest(const ZPackage& package, const ZXmlItem& item)
 {
-    ZMd5Stream content;
-    package.OpenItem(item)->CopyTo(content);
-    return content.GetDigestText();
+    return ReadDigest(*package.OpenItem(item));
 }
 
 bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)

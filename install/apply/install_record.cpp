@@ -310,14 +310,17 @@ bool ZInstallRecord::IsOurs(const ZString& place) const
             || std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.HasWritten(path); });
     };
     if (ZFile::IsFolder(place) && !IsBundleName(place)) {
-        bool isWhole = true;
-        const auto check = [&](const ZString& path, bool isFolder) {
-            isWhole = isWhole
-                && (isFolder
-                    || (isOurs(path)
-                        && !MayHoldUsersPresets(MakeRemovalStep(Kind::DeleteFile, GetDirectory(place), path))));
+        // Only the folder is read in an attempt: a check that closing has ended must not pass for an answer.
+        ZStringArray files;
+        const auto add = [&](const ZString& path, bool isFolder) {
+            if (!isFolder)
+                files.push_back(path);
         };
-        return Attempt("Read folder", [&] { ZFile::WalkTree(place, check); }) && isWhole;
+        return Attempt("Read folder", [&] {
+            ZFile::WalkTree(place, add);
+        }) && std::ranges::all_of(files, [&](const ZString& path) {
+            return isOurs(path) && !MayHoldUsersPresets(MakeRemovalStep(Kind::DeleteFile, GetDirectory(place), path));
+        });
     }
     ZStringArray files = FindFiles(place);
     if (files.empty())

@@ -3,6 +3,7 @@
 #include "data/tree/tree_file.h"
 #include "install/apply/install_record.h"
 #include "install/testing/installation_test.h"
+#include "platform/main_thread.h"
 #include <algorithm>
 
 namespace {
@@ -1038,6 +1039,29 @@ TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
         EXPECT_EQ(Read("disk"), isRemoved ? "" : "A.vst3/;A.vst3/A.so=ours");
         EXPECT_EQ(Read("vst"), isRemoved ? "" : "A.vst3/;A.vst3/A.so=ours");
     }
+}
+
+TEST_F(PackageInstallerTest, ACheckThatClosingHasEndedIsNoAnswer)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "17.01");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    // By its time alone nobody knows whether it is still ours.
+    const ZDateTime time = ZDateTime::Parse("2024-05-06 07:08:09");
+    ZFile::SetTimes(Path("vst/A.vst3/A.so"), &time);
+    script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "17.02");
+    Pack(script);
+    m_job.version = "17.02";
+
+    platform::main_thread::refuseCalls(true);
+    EXPECT_NE(Install(), "");
+    EXPECT_NE(Uninstall(), "");
+    platform::main_thread::refuseCalls(false);
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=17.01");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=17.02");
 }
 
 // The user has deleted the records, or has got an older copy of them back.
