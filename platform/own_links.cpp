@@ -1,5 +1,6 @@
 #include "platform/own_links.h"
 #include "platform/error.h"
+#include "platform/folders.h"
 #include <algorithm>
 #include <cerrno>
 #include <climits>
@@ -11,14 +12,21 @@
 
 namespace platform {
 
-// In a container root's files may seem to be somebody else's, as "/" does.
-static bool IsTrusted(uid_t owner)
+// In a container root's files may seem to be somebody else's, as "/" does. On a home from a server the user's own may,
+// as the home folder does.
+static bool IsTrusted(const struct stat& link)
 {
     static const uid_t root = [] {
         struct stat status;
         return lstat("/", &status) == 0 ? status.st_uid : 0;
     }();
-    return owner == geteuid() || owner == 0 || owner == root;
+    const uid_t user = geteuid();
+    if (link.st_uid == user || link.st_uid == 0 || link.st_uid == root)
+        return true;
+    // By "sudo -E", root has the home of somebody else.
+    struct stat home;
+    return user != 0 && stat(HomeFolder().c_str(), &home) == 0 && link.st_uid == home.st_uid
+        && link.st_dev == home.st_dev;
 }
 
 static int ReadOwnLink(const std::string& path, std::string& target)
@@ -32,7 +40,7 @@ static int ReadOwnLink(const std::string& path, std::string& target)
     ssize_t length = -1;
     if (fstat(handle, &status) == 0)
         length = readlinkat(handle, "", text, sizeof text);
-    const int error = length < 0 ? errno : IsTrusted(status.st_uid) ? 0 : ForeignLink;
+    const int error = length < 0 ? errno : IsTrusted(status) ? 0 : ForeignLink;
     close(handle);
     if (!error)
         target.assign(text, size_t(length));

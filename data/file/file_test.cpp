@@ -447,6 +447,28 @@ TEST_F(File, OnlyOnesOwnLinksDecideWhereSomethingIsWritten)
     EXPECT_TRUE(ZFile::Exists(thesis));
 }
 
+TEST_F(File, AHomeThatShowsAnotherOwnerHasOnesOwnLinks)
+{
+    for (const char* name : {"home", "elsewhere"}) {
+        ZFile::CreatePath(Path(name));
+        platform::testing::SetAccess(Path(name).ToUtf8().c_str(), 0777);
+    }
+    const std::string home = Path("home").ToUtf8();
+    if (!platform::testing::GiveAway(home.c_str())
+        || !platform::testing::MakeForeignLink("../elsewhere", (home + "/.config").c_str())
+        || !platform::testing::MakeForeignLink("../elsewhere", (home + "/neighbours").c_str(), 12346))
+        GTEST_SKIP() << "needs root";
+    const std::string formerHome = getenv("HOME");
+    setenv("HOME", home.c_str(), 1);
+    const auto canCreate
+        = [&](const char* name) { return Attempt("Create folder", [&] { ZFile::CreatePath(Path(name)); }); };
+    // By "sudo -E", root may have a home that isn't his.
+    EXPECT_FALSE(canCreate("home/.config/root"));
+    EXPECT_TRUE(platform::testing::RunAsUser(
+        [&] { return canCreate("home/.config/own") && !canCreate("home/neighbours/other"); }));
+    setenv("HOME", formerHome.c_str(), 1);
+}
+
 TEST_F(File, NobodyPutsALinkInTheWayAfterTheCheck)
 {
     const ZString thesis = Save("mine/thesis.odt", "thesis");

@@ -108,9 +108,9 @@ inline void MakeLink(const char* target, const char* path)
 }
 
 // Makes a link that belongs to another user. Only root can do that.
-inline bool MakeForeignLink(const char* target, const char* path)
+inline bool MakeForeignLink(const char* target, const char* path, uid_t owner = 12345)
 {
-    return symlink(target, path) == 0 && lchown(path, 12345, 12345) == 0;
+    return symlink(target, path) == 0 && lchown(path, owner, owner) == 0;
 }
 
 // Gives the file to another user. Only root can do that.
