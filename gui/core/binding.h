@@ -28,7 +28,12 @@ public:
     T* GetBoundVariable() const { return m_variable; }
 
     // All three answer whether anything changed.
-    bool Set(const T& value) { return !(std::exchange(*GetVariable(), value) == Get()); }
+    bool Set(const T& value)
+    {
+        const bool isNew = !(Get() == value);
+        *GetVariable() = value;
+        return isNew;
+    }
     // Null goes back to the binding's own value.
     bool Bind(T* variable)
     {
