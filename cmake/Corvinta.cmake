@@ -33,7 +33,10 @@ endif()
 # -Wrestrict: g++ 12 sees overlaps in its own std::string that aren't there. -Wdeprecated-declarations: what a library of
 # Debian 13 gives up may be all that Debian 12 has.
 set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict -Wno-deprecated-declarations)
-if(NOT "$ENV{CI}" STREQUAL "")
+# A build folder keeps its first choice, since a change compiles everything anew.
+string(COMPARE NOTEQUAL "$ENV{CI}" "" has_ci)
+option(CORVINTA_WERROR "warnings are errors, as at first where the variable CI is set" ${has_ci})
+if(CORVINTA_WERROR)
     list(APPEND CORVINTA_WARNINGS -Werror)
 endif()
 if(CORVINTA_SANITIZE OR CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
