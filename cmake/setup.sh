@@ -46,6 +46,17 @@ benchmark_packages=(
     libfftw3-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
 )
 
+# check_folder: another account's folder may be there for all to read. What is written goes to its folder "build".
+check_folder() {
+    local folder=$PWD
+    [ ! -e build ] || folder+=/build
+    if [ ! -w "$folder" ]; then
+        echo "You can't write to $folder, which belongs to $(stat -L -c %U "$folder"). Copy the whole folder into your" \
+            "home folder, and start ./${0##*/} in the copy." >&2
+        exit 1
+    fi
+}
+
 # give_up WHAT ERRORS: says what apt-get could not install. Without a connection its errors fill several screens.
 give_up() {
     local reason

@@ -35,6 +35,18 @@ anna root refused
 none anna refused
 END
 
+# Where nobody may write, the user is told whose folder it is. Not even root writes to /proc/sys.
+expect_owner() {
+    local found
+    found=$(cd "$1" && check_folder 2>&1) && fail "$1 can't be written to" "a failure" "none"
+    [[ $found == "You can't write to $2, which belongs to "?* ]] || fail "$1 can't be written to" "$2" "$found"
+}
+(cd "$folder" && check_folder) || fail "An empty folder" "nothing" "a failure"
+expect_owner /proc/sys /proc/sys
+mkdir "$folder/built"
+ln -s /proc/sys "$folder/built/build"
+expect_owner "$folder/built" "$folder/built/build"
+
 # What apt-get says when it fails, and what install_packages makes of it.
 mkdir "$folder/bin"
 printf '%s\n' '#!/bin/sh' '[ "$1" = update ] || { cat "$ERRORS" >&2; exit 100; }' >"$folder/bin/apt-get"
