@@ -22,6 +22,7 @@
 #include <sys/statfs.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <unordered_set>
 
@@ -60,6 +61,40 @@ int OpenHandle(const std::string& path, int flags)
 bool GetStatusOf(const Place& place, struct stat& status)
 {
     return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
+}
+
+// Leads to what was opened, wherever that is by now.
+std::string PathOf(int handle)
+{
+    return "/proc/self/fd/" + std::to_string(handle);
+}
+
+// Opens the folder itself, not what somebody may have put in its place.
+int OpenFolder(const Place& place)
+{
+    return OpenHandle(place.GetFolder(), place.GetName(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW);
+}
+
+// Whether others may write to the folder. Where it has an access list, that passes itself on to what is new, and the
+// group's rights are only its limit.
+bool IsShared(int folder, const struct stat& status)
+{
+    return status.st_mode & (S_IWGRP | S_IWOTH)
+        && getxattr(PathOf(folder).c_str(), "system.posix_acl_access", nullptr, 0) < 0;
+}
+
+// Rights::AsAround, for what has just been created in the folder.
+void Share(int handle, int folder)
+{
+    struct stat around, status;
+    if (fstat(folder, &around) || fstat(handle, &status) || !IsShared(folder, around))
+        return;
+    // The group first, or its rights would go to another one. A group that the user can't give gets what all others
+    // have.
+    const bool hasGroup = status.st_gid == around.st_gid || !fchown(handle, uid_t(-1), around.st_gid);
+    const mode_t others = around.st_mode & 07;
+    const mode_t rights = (status.st_mode & 0700) | (hasGroup ? around.st_mode & 070 : others << 3) | others;
+    fchmod(handle, S_ISDIR(status.st_mode) ? rights | (around.st_mode & (S_ISGID | S_ISVTX)) : rights & 0744);
 }
 
 // Whether another user owns what was opened, as far as its disk knows owners.
@@ -254,6 +289,11 @@ int File::GetSize(int64_t& size)
     return 0;
 }
 
+bool File::BelongsToOthers() const
+{
+    return IsOthers(m_handle);
+}
+
 int File::SetSize(int64_t size)
 {
     return Check(RetryInterrupted([&] { return ftruncate(m_handle, size); }));
@@ -291,7 +331,7 @@ int File::CopyFrom(File& source)
     return 0;
 }
 
-int TemporaryFile::Open(const std::string& target, File& file)
+int TemporaryFile::Open(const std::string& target, File& file, Rights rights)
 {
     Discard();
     file.Close();
@@ -321,6 +361,8 @@ int TemporaryFile::Open(const std::string& target, File& file)
     // Disks made for other systems have no rights to set, and refuse. Another user would go on writing with his.
     if (exists)
         fchmod(file.m_handle, status.st_mode & (status.st_uid == geteuid() ? 0777 : 0755));
+    if (rights == Rights::AsAround)
+        Share(file.m_handle, place.GetFolder());
     return 0;
 }
 
@@ -347,7 +389,7 @@ int TemporaryFile::GiveName(File& file, bool replaces)
     Place place;
     if (int error = place.Find(m_target))
         return error;
-    const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
+    const std::string handle = PathOf(file.m_handle);
     // Network disks, where a file has a name from the start, may tell only now that writing failed. Any other file
     // stays open, and so locked, until it is in its place.
     if (int error = m_name.empty() ? 0 : file.Close())
@@ -432,23 +474,37 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries)
     return error;
 }
 
-int CreateFolder(const std::string& path)
+int CreateFolder(const std::string& path, Rights rights)
 {
     Place place;
-    const int error = place.Find(path);
-    return error ? error : Check(mkdirat(place.GetFolder(), place.GetName(), 0777));
+    if (const int error = place.Find(path))
+        return error;
+    if (mkdirat(place.GetFolder(), place.GetName(), 0777) < 0)
+        return errno;
+    if (rights == Rights::Usual)
+        return 0;
+    const int folder = OpenFolder(place);
+    if (folder < 0)
+        return 0;
+    // Somebody may have put another folder of this user's in its place. An empty one has nothing to hide.
+    std::vector<FolderEntry> entries;
+    if (!IsOthers(folder) && !ReadFolder(PathOf(folder), entries) && entries.empty())
+        Share(folder, place.GetFolder());
+    close(folder);
+    return 0;
 }
 
 int MakeFolderPrivate(const std::string& path)
 {
-    return Check(chmod(path.c_str(), 0700));
-}
-
-int ShareFolder(const std::string& path)
-{
-    struct stat status;
-    const int error = Check(stat(FolderOf(path).c_str(), &status));
-    return error ? error : Check(chmod(path.c_str(), status.st_mode & 07777));
+    Place place;
+    if (const int error = place.FindTarget(path))
+        return error;
+    const int folder = OpenFolder(place);
+    if (folder < 0)
+        return errno;
+    const int error = Check(fchmod(folder, 0700));
+    close(folder);
+    return error;
 }
 
 int RemoveFolder(const std::string& path)
@@ -523,9 +579,10 @@ int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* a
     return Check(utimensat(AT_FDCWD, path.c_str(), times, 0));
 }
 
-int SyncToDisk(const std::string& path)
+int SyncToDisk(const std::string& folder)
 {
-    int handle = OpenHandle(path, O_RDONLY);
+    // Nothing waits for the other end of a pipe, should it be one.
+    int handle = OpenHandle(folder, O_RDONLY | O_DIRECTORY);
     if (handle < 0)
         return errno;
     int error = Check(syncfs(handle));

@@ -27,6 +27,15 @@ struct FileStatus {
 
 enum class Links { Follow, Stay };
 
+// Who may use a new file or folder.
+enum class Rights {
+    // As the user's other programs make them.
+    Usual,
+    // Where others may write to the folder around it: whoever may use that. A file they can only read. Where a drive
+    // has no rights to set, this isn't a failure.
+    AsAround,
+};
+
 int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);
 
 class File {
@@ -55,6 +64,8 @@ public:
     // Writes all bytes, or fails after some of them.
     int Write(int64_t position, const void* bytes, int64_t count);
     int GetSize(int64_t& size);
+    // As the function below, for what was opened: whoever may write to its folder can exchange a path meanwhile.
+    bool BelongsToOthers() const;
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again. Some drives keep the time of writing.
     int SetWriteTime(int64_t time);
@@ -81,7 +92,7 @@ public:
 
     // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts. Refuses a
     // target that exists and is no ordinary file.
-    int Open(const std::string& target, File& file);
+    int Open(const std::string& target, File& file, Rights rights = Rights::Usual);
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.
     int Publish(File& file, bool sync);
@@ -129,11 +140,9 @@ struct FolderEntry {
 // All entries but "." and "..", sorted by their bytes.
 int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries);
 
-int CreateFolder(const std::string& path);
+int CreateFolder(const std::string& path, Rights rights = Rights::Usual);
 // Takes all rights to a folder from everybody but its owner.
 int MakeFolderPrivate(const std::string& path);
-// Gives a folder the rights of the one around it.
-int ShareFolder(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.
@@ -146,8 +155,8 @@ int Replace(const std::string& path, const std::string& newPath);
 int CopyLink(const std::string& link, const std::string& newPath);
 // Seconds since 1970, UTC. A null pointer leaves that time as it is.
 int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* accessTime);
-// Returns when everything written so far to the path's disk is there.
-int SyncToDisk(const std::string& path);
+// Returns when everything written so far to the folder's disk is there.
+int SyncToDisk(const std::string& folder);
 // As above, for the disks of open files.
 int SyncToDisk(const std::vector<const File*>& files);
 

@@ -22,7 +22,7 @@ enum class ZDurability {
 // Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced.
 class ZAtomicFileStream : public ZFileStream {
 public:
-    explicit ZAtomicFileStream(const ZString& path);
+    explicit ZAtomicFileStream(const ZString& path, platform::Rights rights = platform::Rights::Usual);
     // Without a Commit() the temporary file is removed.
     ~ZAtomicFileStream() override;
 

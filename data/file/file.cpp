@@ -188,11 +188,11 @@ void ZFile::SetCurrentFolder(const ZString& path)
     platform::SetCurrentFolder(ToSystemPath(path));
 }
 
-bool ZFile::CreateFolder(const ZString& path)
+bool ZFile::CreateFolder(const ZString& path, platform::Rights rights)
 {
     if (IsFolder(path))
         return false;
-    const int error = platform::CreateFolder(ToSystemPath(path));
+    const int error = platform::CreateFolder(ToSystemPath(path), rights);
     // Another thread or program may have been quicker.
     if (error && !IsFolder(path)) {
         FileStatus status;
@@ -205,14 +205,14 @@ bool ZFile::CreateFolder(const ZString& path)
     return !error;
 }
 
-bool ZFile::CreatePath(const ZString& path)
+bool ZFile::CreatePath(const ZString& path, platform::Rights rights)
 {
     if (IsFolder(path))
         return false;
     bool isCreated = false;
     for (int32_t i = 0; i <= path.Length(); ++i)
         if (i == path.Length() || path[i] == '/')
-            isCreated |= CreateFolder(path.Left(i));
+            isCreated |= CreateFolder(path.Left(i), rights);
     return isCreated;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 #include "data/file/file_filter.h"
 #include "foundation/text/datetime.h"
+#include "platform/file.h"
 #include <functional>
 
 // The parts of a path. A path that begins with "/" is a local one, where "\" is an ordinary character; in any other
@@ -69,9 +70,9 @@ public:
     static void SetCurrentFolder(const ZString& path);
 
     // Creates one folder. False when it was there.
-    static bool CreateFolder(const ZString& path);
+    static bool CreateFolder(const ZString& path, platform::Rights rights = platform::Rights::Usual);
     // Creates all missing folders of the path. False when all were there.
-    static bool CreatePath(const ZString& path);
+    static bool CreatePath(const ZString& path, platform::Rights rights = platform::Rights::Usual);
 
     // Deletes a file or a symbolic link.
     static void Delete(const ZString& path);

@@ -22,6 +22,8 @@ public:
     // Throws when buffered bytes could not be written; the file is closed all the same.
     void Close();
     const ZString& GetPath() const { return m_path; }
+    // Whether another user owns the file that is open.
+    bool BelongsToOthers() const { return m_file.BelongsToOthers(); }
 
     void Write(const void* bytes, int64_t count) override;
     int64_t Read(void* buffer, int64_t count) override;

@@ -469,9 +469,61 @@ TEST_F(File, AHomeThatShowsAnotherOwnerHasOnesOwnLinks)
     setenv("HOME", formerHome.c_str(), 1);
 }
 
+TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
+{
+    struct Case {
+        int around;
+        int folder;
+        int file;
+    };
+    const std::string shared = Path("shared").ToUtf8();
+    const auto test = [&](const Case& c) {
+        ZFile::CreatePath(Path("shared/a/b"), platform::Rights::AsAround);
+        ZAtomicFileStream(Path("shared/a/b/file"), platform::Rights::AsAround).Commit();
+        ZFile::CreatePath(Path("shared/usual"));
+        using platform::testing::GetAccess;
+        for (const char* folder : {"/a", "/a/b"})
+            EXPECT_EQ(GetAccess(shared + folder), c.folder);
+        EXPECT_EQ(GetAccess(shared + "/a/b/file"), c.file);
+        EXPECT_EQ(GetAccess(shared + "/usual") & 0777, 0700);
+        ZFile::DeleteFolder(Path("shared/a"));
+        ZFile::DeleteFolder(Path("shared/usual"));
+        return !HasFailure();
+    };
+    const mode_t mask = umask(077);
+    ZFile::CreatePath(Path("shared"));
+    // In the first one, nobody else can write.
+    for (const Case& c : {Case{0755, 0700, 0600}, {0775, 0775, 0644}, {02770, 02770, 0640}, {01777, 01777, 0644}}) {
+        SCOPED_TRACE(c.around);
+        platform::testing::SetAccess(shared.c_str(), c.around);
+        test(c);
+    }
+    // A group that isn't the user's: his own gets no more than all others.
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0755);
+    if (chown(shared.c_str(), 65534, 12345) == 0)
+        for (const Case& c : {Case{0775, 0755, 0644}, {0777, 0777, 0644}, {0770, 0700, 0600}}) {
+            SCOPED_TRACE(c.around);
+            platform::testing::SetAccess(shared.c_str(), c.around);
+            EXPECT_TRUE(platform::testing::RunAsUser([&] { return test(c); }));
+        }
+    umask(mask);
+}
+
+TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
+{
+    EXPECT_TRUE(IsGone(Path(std::string(300, 'x').c_str())));
+}
+
+TEST_F(File, NothingWaitsForAPipeInThePlaceOfAFolder)
+{
+    PutPipe(Save("folder", ""));
+    EXPECT_THROW(ZFile::SyncToDisk(Path("folder")), ZException);
+}
+
 TEST_F(File, NobodyPutsALinkInTheWayAfterTheCheck)
 {
     const ZString thesis = Save("mine/thesis.odt", "thesis");
+    const int access = platform::testing::GetAccess(Path("mine").ToUtf8());
     const ZString folder = Path("shared/folder");
     ZFile::CreatePath(folder);
     platform::testing::SetAccess(Path("shared").ToUtf8().c_str(), 0777);
@@ -492,10 +544,13 @@ TEST_F(File, NobodyPutsALinkInTheWayAfterTheCheck)
         [&] { ZFile::Delete(file); },
         [&] { ZFile::CreateFolder(folder + "/new"); },
         [&] { ZFile::RemoveFolder(folder + "/new"); },
+        [&] { ZFile::RemoveFolder(folder); },
+        [&] { ZFile::CreateFolder(folder, platform::Rights::AsAround); },
     };
     for (int i = 0; i < 2000; ++i)
         for (const auto& act : acts)
             Attempt("act", act);
     EXPECT_EQ(Load(thesis), "thesis");
     EXPECT_EQ(ZFile::GetEntries(Path("mine")).size(), 1u);
+    EXPECT_EQ(platform::testing::GetAccess(Path("mine").ToUtf8()), access);
 }

@@ -18,5 +18,6 @@ bool IsGone(const ZString& path)
 {
     platform::FileStatus status;
     const int error = platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay);
-    return error == ENOENT || error == ENOTDIR;
+    // The disk may take shorter names than the one that the path comes from.
+    return error == ENOENT || error == ENOTDIR || error == ENAMETOOLONG;
 }

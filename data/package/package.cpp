@@ -205,9 +205,11 @@ public:
             m_options.record->AddSubItem("file").SetAttribute("path", relative);
             if (!ZFile::Exists(GetDirectory(path)))
                 m_options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
-            ZFile::CreatePath(GetDirectory(path));
         }
-        ZUnpackingQueue::Target target = {.path = path, .time = m_options.time, .waitsForDisk = exists};
+        // Here: a folder gets its rights right after it has been made, before another thread makes one in it.
+        ZFile::CreatePath(GetDirectory(path), m_options.rights);
+        ZUnpackingQueue::Target target
+            = {.path = path, .time = m_options.time, .waitsForDisk = exists, .rights = m_options.rights};
         target.onProgress = [this, relative](int64_t count) { ShowProgress(relative, count); };
         if (m_options.onWritten)
             target.onWritten = [this, &item](const ZString& digest) { m_options.onWritten(item, digest); };
@@ -402,9 +404,9 @@ void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtra
         for (const ZXmlItem& item : index.SubItems(kind))
             FullPath(folder, item);
 
-    ZFile::CreatePath(folder);
+    ZFile::CreatePath(folder, options.rights);
     for (const ZXmlItem& item : index.SubItems("dir")) {
-        ZFile::CreatePath(FullPath(folder, item));
+        ZFile::CreatePath(FullPath(folder, item), options.rights);
         if (options.record)
             options.record->AddSubItem("dir").SetAttribute("path", item.GetAttribute("path"));
     }

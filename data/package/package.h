@@ -1,6 +1,7 @@
 #pragma once
 #include "data/tree/xml_item.h"
 #include "foundation/text/datetime.h"
+#include "platform/file.h"
 #include <functional>
 #include <memory>
 #include <optional>
@@ -70,6 +71,8 @@ struct ZExtractOptions {
     const ZXmlItem* index = nullptr;
     // Gets an item for each installed file and folder. The record and its ancestors count "size" and "count".
     ZXmlItem* record = nullptr;
+    // Those of new folders and files.
+    platform::Rights rights = platform::Rights::Usual;
     // The time of last change that the files get, in UTC, and a function that gets the MD5 digest of each.
     std::optional<ZDateTime> time;
     std::function<void(const ZXmlItem& item, const ZString& digest)> onWritten;

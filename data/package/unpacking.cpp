@@ -60,7 +60,7 @@ private:
     void Open()
     {
         ZFile::CreatePath(GetDirectory(m_target.path));
-        m_file = std::make_unique<ZAtomicFileStream>(m_target.path);
+        m_file = std::make_unique<ZAtomicFileStream>(m_target.path, m_target.rights);
     }
 
     void Unpack()

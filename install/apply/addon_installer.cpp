@@ -244,7 +244,7 @@ private:
 
         // The drive may have gone meanwhile.
         CheckFolder(part);
-        ZFile::CreatePath(part.folder.GetPath());
+        ZFile::CreatePath(part.folder.GetPath(), platform::Rights::AsAround);
         // What was planned before, and was never written, is forgotten.
         std::erase_if(list.files, [&](const auto& file) {
             return planned.contains(file.first) && file.second.digest.IsEmpty()
@@ -312,6 +312,7 @@ private:
         ZString status;
         ZExtractOptions options = {
             .index = &chosen,
+            .rights = platform::Rights::AsAround,
             .time = m_time,
             .onWritten =
                 [&](const ZXmlItem& item, const ZString& digest) {

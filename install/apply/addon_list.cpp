@@ -1,13 +1,12 @@
 #include "install/apply/addon_list.h"
+#include "data/file/atomic_file.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
-#include "platform/file.h"
 #include <algorithm>
 
 static ZString GetListFolder(const ZString& folder)
@@ -69,14 +68,11 @@ ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
 
 void ZAddonList::Save() const
 {
-    const ZString lists = GetDirectory(m_path);
     if (LeadsOutOf(m_folder, m_path))
         throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
     if (!IsGone(m_path))
         ZFileStream(m_path).Close();
-    // Others may share the folder.
-    if (ZFile::CreatePath(lists))
-        platform::ShareFolder(ToSystemPath(lists));
+    ZFile::CreatePath(GetDirectory(m_path), platform::Rights::AsAround);
     ZXmlItem tree("Addon");
     tree.SetAttribute("name", name);
     tree.SetAttribute("version", version);
@@ -89,7 +85,9 @@ void ZAddonList::Save() const
         item.SetAttribute("path", path);
         mark.Store(item);
     }
-    SaveXmlToFile(tree, m_path);
+    ZAtomicFileStream file(m_path, platform::Rights::AsAround);
+    tree.SaveXmlText(file);
+    file.Commit();
 }
 
 void ZAddonList::Delete() const

@@ -102,6 +102,12 @@ inline void SetAccess(const char* path, int mode)
     chmod(path, mode_t(mode));
 }
 
+inline int GetAccess(const std::string& path)
+{
+    struct stat status;
+    return stat(path.c_str(), &status) ? -1 : int(status.st_mode & 07777);
+}
+
 inline void MakeLink(const char* target, const char* path)
 {
     [[maybe_unused]] const int error = symlink(target, path);
