@@ -80,7 +80,7 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
                   folder.GetPath());
     // What another user has installed serves both, and only he updates and removes it.
     const ZAddonList list(folder.GetPath(), job.firstFile);
-    if (IsOthers(list.GetPath()) && list.GetInstalledVersion() < job.version)
+    if (list.BelongsToOthers() && list.GetInstalledVersion() < job.version)
         return ZFormat(
             "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
     return {};
@@ -222,7 +222,7 @@ private:
     {
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
-        if (IsOthers(list.GetPath())) {
+        if (list.BelongsToOthers()) {
             m_record.AddFolder(part.part, part.folder);
             return;
         }

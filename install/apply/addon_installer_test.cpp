@@ -951,6 +951,73 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     }));
 }
 
+TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
+{
+    ZFile::CreatePath(target.sampleRoot);
+    for (const ZString& folder : {target.sampleRoot, GetSystemPath(ZFolder::UserData)})
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
+    ZXmlItem samples("product");
+    AddFiles(samples.AddSubItem("Samples"), {"kit/1.wav", "kit/2.wav"});
+    const ZString package = Pack("1.zproduct", samples);
+    // What another user has begun, and another addon of his.
+    for (const char* file : {"1.zproduct", "Gift.zproduct"}) {
+        SCOPED_TRACE(file);
+        const ZString mine = target.sampleRoot + "/kit/2.wav";
+        Save("samples/kit/1.wav", "kit/1.wav");
+        platform::testing::SetAccess(Path("samples/kit").ToUtf8().c_str(), 0777);
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Save("samples/kit/2.wav", "mine") == mine; }));
+        ZAddonList list(target.sampleRoot, file);
+        list.version = file != std::string("1.zproduct");
+        for (const char* path : {"kit/1.wav", "kit/2.wav"}) {
+            const ZString place = target.sampleRoot + "/" + path;
+            list.files.emplace(path,
+                ZFileMark{
+                    ZFile::GetSize(place), ZFile::GetTimes(place).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970});
+        }
+        list.Save();
+        const std::string content = Load(list.GetPath());
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            const bool isInstalled = Install(package).empty() && result.keptFiles == std::set<ZString>{mine};
+            return isInstalled && ZAddonList(target.sampleRoot, "1.zproduct").GetInstalledVersion() == 1
+                && Uninstall("1.zproduct").empty();
+        }));
+        EXPECT_EQ(Load(mine), "mine");
+        // Only what he has begun himself is completed, and so removed, by others.
+        const bool isHis = list.version;
+        EXPECT_EQ(List(target.sampleRoot), isHis ? "kit;kit/1.wav;kit/2.wav" : "kit;kit/2.wav");
+        EXPECT_EQ(ZFile::Exists(list.GetPath()) ? Load(list.GetPath()) : "", isHis ? content : "");
+        ZFile::DeleteFolder(Path("samples/kit"));
+    }
+}
+
+TEST_F(AddonInstallerTest, AListIsPlainTextOfLimitedSize)
+{
+    ZXmlItem tree("Addon");
+    tree.SetAttribute("version", 1);
+    AddFiles(tree, {"1.wav"});
+    const ZString path = GetListPath(target.sampleRoot, "1.zproduct");
+    ZFile::CreatePath(GetDirectory(path));
+    const std::function<void()> cases[] = {
+        [&] { tree.SaveToFile(path, false); },
+        [&] { SaveXmlToFile(tree, path, true); },
+        [&] {
+            SaveXmlToFile(tree, path);
+            ZFileStream file(path, ZFileMode::Edit);
+            file.Seek(int64_t(100) << 30);
+            file.Truncate();
+        },
+    };
+    for (const auto& save : cases) {
+        SCOPED_TRACE(&save - cases);
+        save();
+        const ZAddonList list(target.sampleRoot, "1.zproduct");
+        EXPECT_FALSE(list.GetProblem().IsEmpty());
+        EXPECT_TRUE(list.files.empty());
+    }
+    EXPECT_EQ(InstallVersion(1), "");
+    EXPECT_EQ(GetVersion(), 1);
+}
+
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 {
     ZXmlItem index("product");

@@ -3,7 +3,8 @@
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
-#include "data/tree/tree_file.h"
+#include "data/stream/memory_stream.h"
+#include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
@@ -44,14 +45,15 @@ ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
     if (!m_exists)
         return;
     ZXmlItem tree;
+    ZMemoryStream text;
     try {
-        if (LeadsOutOf(folder, m_path))
-            throw ZException(ZFormat("The link \"{0}\" leads out of its folder.", m_path));
-        tree = LoadCheckedFromFile(m_path);
+        ReadText(text);
+        tree.LoadChecked(text);
     } catch (const ZException& exception) {
         m_problem = exception.GetMessage();
-        if (!LeadsOutOf(folder, m_path))
-            Attempt("Read damaged list", [&] { tree.LoadFromFile(m_path); });
+        text.Seek(0);
+        if (text.GetSize())
+            Attempt("Read damaged list", [&] { tree.Load(text); });
     }
     name = tree.GetAttributeText("name", GetFileTitle(file));
     version = tree.GetAttributeInt("version");
@@ -64,12 +66,38 @@ ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
             else
                 files.emplace(path, ZFileMark::Load(item));
         });
+    // By the marks of somebody who hasn't finished, the next removal would delete this user's own files.
+    if (m_isOthers && !GetInstalledVersion()) {
+        m_isOthers = false;
+        isRebuilt = true;
+        version = 0;
+        folders.clear();
+        files.clear();
+    }
+}
+
+void ZAddonList::ReadText(ZMemoryStream& text)
+{
+    // Other forms of a tree, and files with holes, take up little on the disk and fill the memory.
+    constexpr int64_t maxSize = 32 << 20;
+    if (LeadsOutOf(m_folder, m_path))
+        throw ZException(ZFormat("The link \"{0}\" leads out of its folder.", m_path));
+    ZFileStream file(m_path);
+    m_isOthers = file.BelongsToOthers();
+    char first = 0;
+    if (file.GetSize() > maxSize || !file.Read(&first, 1) || first != '<')
+        throw ZException("The file holds no list.", ZErrorCode::CorruptContent);
+    file.Seek(0);
+    file.CopyTo(text, maxSize);
+    text.Seek(0);
 }
 
 void ZAddonList::Save() const
 {
     if (LeadsOutOf(m_folder, m_path))
         throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
+    if (m_isOthers)
+        throw ZException(ZFormat("The list \"{0}\" can't be written: it is another user's.", m_path));
     if (!IsGone(m_path))
         ZFileStream(m_path).Close();
     ZFile::CreatePath(GetDirectory(m_path), platform::Rights::AsAround);
@@ -92,7 +120,8 @@ void ZAddonList::Save() const
 
 void ZAddonList::Delete() const
 {
-    if (IsGone(m_path))
+    // Another user may have installed the addon anew meanwhile.
+    if (IsGone(m_path) || IsOthers(m_path))
         return;
     ZFile::Delete(m_path);
     Attempt("Remove folder", [&] { ZFile::RemoveFolder(GetDirectory(m_path)); });
@@ -142,7 +171,8 @@ std::vector<ZAddonFolder::File> ZAddonFolder::Find(const ZString& path) const
     // On some disks, names that differ only in case are one file.
     const auto [first, last] = m_files.equal_range(path);
     for (auto file = first; file != last; ++file)
-        if (file->first == path || ZFile::IsSame(Locate(file->first), Locate(path)))
+        if ((file->first == path || ZFile::IsSame(Locate(file->first), Locate(path)))
+            && (!file->second.list->BelongsToOthers() || IsOthers(Locate(path))))
             found.push_back(file->second);
     return found;
 }
@@ -196,7 +226,7 @@ bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, con
 void ZAddonFolder::SaveOthers()
 {
     for (const ZAddonList* list : m_changed)
-        // A damaged one must not pass for a whole one.
-        if (list->GetProblem().IsEmpty())
+        // A damaged one must not pass for a whole one, and another user saves his own.
+        if (list->GetProblem().IsEmpty() && !list->BelongsToOthers())
             list->Save();
 }

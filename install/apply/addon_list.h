@@ -5,6 +5,8 @@
 #include <map>
 #include <set>
 
+class ZMemoryStream;
+
 // What an addon has put into a folder: "InstalledAddons/FILE.xml" there, where FILE is the name of the addon's first
 // file. So the list moves, is copied and is away together with the files.
 //
@@ -13,7 +15,7 @@
 class ZAddonList {
 public:
     ZAddonList(const ZString& folder, const ZString& file);
-    // Both throw when the list can't be changed. What can't even be read is never replaced.
+    // Both throw when the list can't be changed. What can't even be read is never replaced, nor is another user's.
     void Save() const;
     void Delete() const;
 
@@ -21,6 +23,9 @@ public:
     bool Exists() const { return m_exists; }
     const ZString& GetPath() const { return m_path; }
     const ZString& GetProblem() const { return m_problem; }
+    // Another user has installed the addon here, so it serves both. What he has begun and not finished doesn't count:
+    // its list is as one that was lost, and whoever can, installs the addon.
+    bool BelongsToOthers() const { return m_isOthers; }
 
     // Whether any of the files is there; also true for a list without files, as of an addon that brings only presets.
     bool HasFiles() const;
@@ -39,9 +44,12 @@ public:
     std::multimap<ZString, ZFileMark> files;
 
 private:
+    void ReadText(ZMemoryStream& text);
+
     ZString m_folder;
     ZString m_path;
     bool m_exists = false;
+    bool m_isOthers = false;
     ZString m_problem;
 };
 
@@ -58,7 +66,7 @@ public:
     ZAddonList& GetList(const ZString& file);
     ZString Locate(const ZString& path) const;
     // The mark of a file that is still what an addon has put there. Null for the user's, as is whatever lies behind a
-    // link that leads out of the folder.
+    // link that leads out of the folder. Another user's list speaks only of files that aren't this user's.
     const ZFileMark* FindInstalled(const ZString& path);
     bool LeadsOut(const ZString& path);
     // The link by which the path does so.
