@@ -63,6 +63,15 @@ bool GetStatusOf(const Place& place, struct stat& status)
     return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
+int CheckSize(const Place& place, const KnownSizes& sizes)
+{
+    struct stat status;
+    // In an empty file there is nothing to lose.
+    const bool isKnown = sizes.empty() || !GetStatusOf(place, status) || !S_ISREG(status.st_mode) || !status.st_size
+        || std::ranges::find(sizes, status.st_size) != sizes.end();
+    return isKnown ? 0 : Exchanged;
+}
+
 // Leads to what was opened, wherever that is by now.
 std::string PathOf(int handle)
 {
@@ -389,6 +398,8 @@ int TemporaryFile::GiveName(File& file, bool replaces)
     Place place;
     if (int error = place.Find(m_target))
         return error;
+    if (int error = CheckSize(place, m_replacedSizes))
+        return error;
     const std::string handle = PathOf(file.m_handle);
     // Network disks, where a file has a name from the start, may tell only now that writing failed. Any other file
     // stays open, and so locked, until it is in its place.
@@ -514,10 +525,12 @@ int RemoveFolder(const std::string& path)
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), AT_REMOVEDIR));
 }
 
-int DeleteFile(const std::string& path)
+int DeleteFile(const std::string& path, const KnownSizes& sizes)
 {
     Place place;
-    const int error = place.Find(path);
+    int error = place.Find(path);
+    if (!error)
+        error = CheckSize(place, sizes);
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), 0));
 }
 

@@ -216,9 +216,9 @@ bool ZFile::CreatePath(const ZString& path, platform::Rights rights)
     return isCreated;
 }
 
-void ZFile::Delete(const ZString& path)
+void ZFile::Delete(const ZString& path, const platform::KnownSizes& sizes)
 {
-    if (int error = platform::DeleteFile(ToSystemPath(path)))
+    if (int error = platform::DeleteFile(ToSystemPath(path), sizes))
         Fail(error, "Could not delete file \"{0}\".", path);
 }
 

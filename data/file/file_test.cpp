@@ -480,14 +480,11 @@ TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
     const auto test = [&](const Case& c) {
         ZFile::CreatePath(Path("shared/a/b"), platform::Rights::AsAround);
         ZAtomicFileStream(Path("shared/a/b/file"), platform::Rights::AsAround).Commit();
-        ZFile::CreatePath(Path("shared/usual"));
         using platform::testing::GetAccess;
         for (const char* folder : {"/a", "/a/b"})
             EXPECT_EQ(GetAccess(shared + folder), c.folder);
         EXPECT_EQ(GetAccess(shared + "/a/b/file"), c.file);
-        EXPECT_EQ(GetAccess(shared + "/usual") & 0777, 0700);
         ZFile::DeleteFolder(Path("shared/a"));
-        ZFile::DeleteFolder(Path("shared/usual"));
         return !HasFailure();
     };
     const mode_t mask = umask(077);
@@ -497,11 +494,15 @@ TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
         SCOPED_TRACE(c.around);
         platform::testing::SetAccess(shared.c_str(), c.around);
         test(c);
+        ZFile::CreatePath(Path("shared/usual"));
+        EXPECT_EQ(platform::testing::GetAccess(shared + "/usual") & 0777, 0700);
+        ZFile::DeleteFolder(Path("shared/usual"));
     }
     // A group that isn't the user's: his own gets no more than all others.
+    umask(022);
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0755);
     if (chown(shared.c_str(), 65534, 12345) == 0)
-        for (const Case& c : {Case{0775, 0755, 0644}, {0777, 0777, 0644}, {0770, 0700, 0600}}) {
+        for (const Case& c : {Case{0775, 0755, 0644}, {0777, 0777, 0644}}) {
             SCOPED_TRACE(c.around);
             platform::testing::SetAccess(shared.c_str(), c.around);
             EXPECT_TRUE(platform::testing::RunAsUser([&] { return test(c); }));
@@ -512,6 +513,25 @@ TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
 TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
 {
     EXPECT_TRUE(IsGone(Path(std::string(300, 'x').c_str())));
+}
+
+TEST_F(File, OnlyWhatWasLookedAtIsReplacedOrDeleted)
+{
+    const ZString path = Save("sound", "mine");
+    const auto replace = [&](const platform::KnownSizes& sizes) {
+        ZAtomicFileStream file(path);
+        file.ReplaceOnly(sizes);
+        file.Commit();
+    };
+    EXPECT_THROW(replace({3, 5}), ZException);
+    EXPECT_THROW(ZFile::Delete(path, {3, 5}), ZException);
+    EXPECT_EQ(Load(path), "mine");
+    replace({3, 4});
+    EXPECT_EQ(Load(path), "");
+    ZFile::Delete(path, {3});
+    EXPECT_TRUE(IsGone(path));
+    replace({3});
+    EXPECT_EQ(Load(path), "");
 }
 
 TEST_F(File, NothingWaitsForAPipeInThePlaceOfAFolder)

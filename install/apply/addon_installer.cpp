@@ -61,6 +61,8 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 // The marks of files, by their paths.
 using ZAddonMarks = std::map<ZString, ZFileMark>;
 
+using ZSizesByPath = std::map<ZString, platform::KnownSizes>;
+
 // As seen from its folder. Packages that were made on another system have backslashes.
 static ZString GetRelativePath(const ZXmlItem& item)
 {
@@ -242,6 +244,14 @@ private:
         const ZXmlItem chosen = ChooseItems(part, folder, list, planned, giveWay);
         CheckRoom(part, folder, chosen);
 
+        ZSizesByPath sizes;
+        for (const ZString& path : giveWay)
+            sizes[path] = folder.GetSizes(path);
+        for (const auto& [path, mark] : planned) {
+            sizes[path] = folder.GetSizes(path);
+            sizes[path].push_back(mark.size);
+        }
+
         // The drive may have gone meanwhile.
         CheckFolder(part);
         ZFile::CreatePath(part.folder.GetPath(), platform::Rights::AsAround);
@@ -265,9 +275,9 @@ private:
         // From the inside: a folder that has got a new file meanwhile stays.
         for (const ZString& path : std::views::reverse(giveWay)) {
             const ZString place = folder.Locate(path);
-            ZFile::IsFolder(place) ? ZFile::RemoveFolder(place) : ZFile::Delete(place);
+            ZFile::IsFolder(place) ? ZFile::RemoveFolder(place) : ZFile::Delete(place, sizes[path]);
         }
-        Write(part, chosen, planned);
+        Write(part, chosen, planned, sizes);
         for (const ZString& path : giveWay)
             list.files.erase(path);
         for (const auto& [path, mark] : planned) {
@@ -307,12 +317,13 @@ private:
     }
 
     // Gives the marks their digests.
-    void Write(const Part& part, const ZXmlItem& chosen, ZAddonMarks& marks)
+    void Write(const Part& part, const ZXmlItem& chosen, ZAddonMarks& marks, ZSizesByPath& sizes)
     {
         ZString status;
         ZExtractOptions options = {
             .index = &chosen,
             .rights = platform::Rights::AsAround,
+            .getReplacedSizes = [&](const ZXmlItem& item) { return sizes[GetRelativePath(item)]; },
             .time = m_time,
             .onWritten =
                 [&](const ZXmlItem& item, const ZString& digest) {

@@ -190,6 +190,14 @@ const ZFileMark* ZAddonFolder::FindInstalled(const ZString& path)
     return nullptr;
 }
 
+platform::KnownSizes ZAddonFolder::GetSizes(const ZString& path) const
+{
+    platform::KnownSizes sizes;
+    for (const File& file : Find(path))
+        sizes.push_back(file.mark->size);
+    return sizes;
+}
+
 bool ZAddonFolder::LeadsOut(const ZString& path)
 {
     const ZString place = Locate(path);

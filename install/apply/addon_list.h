@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/text/name_map.h"
 #include "install/apply/file_mark.h"
+#include "platform/file.h"
 #include <deque>
 #include <map>
 #include <set>
@@ -68,6 +69,8 @@ public:
     // The mark of a file that is still what an addon has put there. Null for the user's, as is whatever lies behind a
     // link that leads out of the folder. Another user's list speaks only of files that aren't this user's.
     const ZFileMark* FindInstalled(const ZString& path);
+    // The sizes that the lists know of the file.
+    platform::KnownSizes GetSizes(const ZString& path) const;
     bool LeadsOut(const ZString& path);
     // The link by which the path does so.
     ZString FindLink(ZString path);

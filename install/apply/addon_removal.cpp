@@ -160,7 +160,7 @@ private:
         if (!mark)
             m_result.keptFiles.insert(place);
         else if (!folder.LeaveToOthers(path, *mark, list)) {
-            ZFile::Delete(place);
+            ZFile::Delete(place, {mark->size});
             m_hasRemoved = true;
         }
     }
