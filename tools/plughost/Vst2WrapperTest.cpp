@@ -72,7 +72,8 @@ TEST (Vst2Wrapper, AsksForTheTimeBeforeItTellsOfAChange)
 
 TEST (Vst2Wrapper, TellsOfTheLatencyAtALateSampleRate)
 {
-    static std::atomic<int> numTold = 0;
+    static std::atomic<int> numTold;
+    numTold = 0;
     Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
     {
         numTold += opcode == Vst2::audioMasterIOChanged;
