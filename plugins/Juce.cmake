@@ -117,7 +117,7 @@ function(mend_juce)
     endforeach()
     file(REMOVE_RECURSE ${draft} ${left_over})
 endfunction()
-mend_juce(juce_events juce_gui_basics)
+mend_juce(juce_core juce_events juce_gui_basics)
 target_sources(juce_modules PRIVATE XErrors.cpp HostKeys.cpp)
 
 # The wrappers that make a VST3 and a VST2 of a processor, compiled once for all plug-ins (see Product.h).
