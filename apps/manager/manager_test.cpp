@@ -611,6 +611,52 @@ TEST_F(ManagerTest, AddonsThatDontFitAreToldOfTogether)
     EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Flute_2.zproduct")));
 }
 
+TEST_F(ManagerTest, ADownloadThatHasBegunGoesOnWhateverIsAskedForNext)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (8 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Flute", 1, 3 << 20);
+    server->AddAddon("Orchestra", 1, 9 << 20);
+    server->addons.FindSubItemWhere("item", "name", "Orchestra")->SetAttribute("size", "9 MB");
+    server->Save();
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .dropAt = 2 << 20, .bytesPerSecond = 2'000'000});
+    auto manager = Start("m");
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+    manager->addons.Switch(manager->model.addons[1]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(manager->model.addons[0].IsInstalled());
+    EXPECT_TRUE(dialogs.HasSaid("for Orchestra: 9 MB is needed")) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_EQ(dialogs.said.size(), 1u);
+}
+
+TEST_F(ManagerTest, WhoLacksRoomForSoundsLearnsWhatHelpsOnTheirDisk)
+{
+    constexpr int64_t MB = 1 << 20;
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + 4 * MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Flute", 1, 5 * MB / 2);
+    server->Save();
+    SetSampleRoot(Path("m/samples"));
+    for (const char* machine : {"m", "a"}) {
+        const bool isOneDisk = machine == std::string("m");
+        Save(ZFormat("{0}/PKG/Kernel.pkgm", machine), "a package");
+        if (!isOneDisk)
+            Save("m/recording", std::string(2 * MB, 'x'));
+        auto manager = Start(machine);
+        manager->addons.Switch(manager->model.addons[0]);
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(dialogs.HasSaid("for addon Flute: 2 MB is needed")) << Join(dialogs.said, u"\n").ToUtf8();
+        EXPECT_EQ(dialogs.HasSaid("The download takes another 2 MB, and has been deleted again."), isOneDisk);
+        EXPECT_EQ(dialogs.HasSaid("Delete installation packages"), isOneDisk);
+        EXPECT_EQ(ZFile::Exists(Path(ZFormat("{0}/Corvinta/Flute_1.zproduct", machine))), !isOneDisk);
+    }
+}
+
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 {
     PublishFluteAndOboe(1);

@@ -17,7 +17,12 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
 bool LacksSpareRoom(const ZString& folder)
 {
     const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
-    return free >= 0 && free < SpareRoom;
+    return free > 0 && free < SpareRoom;
+}
+
+bool MayBeFull(const ZString& folder)
+{
+    return platform::GetFreeSpace(ToSystemPath(folder)) == 0;
 }
 
 bool AreOnOneDisk(const ZString& folder, const ZString& other)

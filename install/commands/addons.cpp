@@ -281,7 +281,8 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
     const ZAddonJob job = {.name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
     // Nobody has asked for an update.
-    const std::vector<ZDownload> wanted = addon.IsQueued() ? FindWanted() : std::vector<ZDownload>();
+    const std::vector<ZDownload> wanted
+        = addon.IsQueued() && !addon.HasBegun() ? FindWanted() : std::vector<ZDownload>();
     const auto refusal = std::make_shared<ZString>();
     const auto result = std::make_shared<ZDownloadResult>();
     return {
@@ -303,12 +304,12 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     };
 }
 
-// What is still to be fetched of the addons that the user has asked for.
+// The files of the addons that the user has asked for. What has begun goes on, whatever he has asked for since.
 std::vector<ZDownload> ZAddons::FindWanted() const
 {
     std::vector<ZDownload> wanted;
     for (const ZAddon& addon : m_model.addons)
-        if (addon.IsQueued() && !m_services.mode.offline)
+        if (addon.IsQueued() && !addon.HasBegun() && !m_services.mode.offline)
             Attempt("Find wanted addon",
                 [&] { wanted.push_back(addon.GetNextDownload(m_model.options.GetAddonFolder())); });
     return wanted;
@@ -318,6 +319,8 @@ void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString
 {
     ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
+    if (!file.fetched.lacksRoomForAll)
+        addon.SetBegun();
     if (!addon.NeedsDownload()) {
         m_services.progress.Report("Download has been stopped.", 0);
         // On a full disk that can't be remembered before the download has given back its room.
@@ -360,21 +363,21 @@ void ZAddons::OnLackOfRoom(ZAddon& addon, const ZString& error, bool isForAll)
 {
     if (!addon.IsQueued())
         return OnRefused(addon, error);
-    AddLackingRoom(addon.GetName(), error);
+    AddLackingRoom(addon.GetName(), error, m_model.options.GetAddonFolder());
     for (ZAddon& other : m_model.addons)
-        if (isForAll && other.IsQueued())
+        if (isForAll && other.IsQueued() && !other.HasBegun())
             GiveUp(other, error);
     GiveUpDownload(addon, error);
 }
 
-void ZAddons::AddLackingRoom(const ZString& addon, const ZString& reason)
+void ZAddons::AddLackingRoom(const ZString& addon, const ZString& reason, const ZString& fullFolder)
 {
     m_missing.push_back(addon);
     if (m_missing.size() == 1) {
         m_missingProblem = reason;
         // Offline, nobody could fetch them again.
         if (!m_services.mode.offline)
-            m_missingProblem += DescribeFreeableRoom(m_model.options.GetAddonFolder(), m_model.GetPackageCache());
+            m_missingProblem += DescribeFreeableRoom(fullFolder, m_model.GetPackageCache());
     } else {
         m_missingProblem += (m_missing.size() == 2 ? "\n\nNor is there room for: " : ", ") + addon;
     }
@@ -494,14 +497,25 @@ static void CheckIsPackage(const ZString& path)
         throw ZException(ZFormat("\"{0}\" is damaged or incomplete, download it again.", path));
 }
 
-// The sounds would have filled the disk on which the file lies, and he can fetch that again.
-static void GiveBackRoom(const ZString& path)
+// Where the sounds of that addon file go.
+static ZString FindSoundFolder(const ZString& path)
 {
+    return GetTarget().GetFolder(IsDrumPack(path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
+}
+
+// The sounds would have filled the disk on which the file lies, and the user can fetch that again. Gives what to tell
+// him.
+static ZString GiveBackRoom(const ZString& path)
+{
+    ZString text;
     Attempt("Delete addon file", [&] {
-        const ZAddonPart part = IsDrumPack(path) ? ZAddonPart::Drums : ZAddonPart::Samples;
-        if (AreOnOneDisk(GetTarget().GetFolder(part).GetPath(), path))
-            DeleteDownloaded(path, GetDirectory(GetDirectory(path)));
+        if (!AreOnOneDisk(FindSoundFolder(path), path))
+            return;
+        const int64_t size = ZFile::GetSize(path);
+        DeleteDownloaded(path, GetDirectory(GetDirectory(path)));
+        text = " " + DescribeDeletedDownload(size);
     });
+    return text;
 }
 
 ZWorker::Job ZAddons::InstallJob(const File& file)
@@ -530,8 +544,8 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             } catch (const ZException& exception) {
                 *lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
                 if (*lacksRoom && isFetched)
-                    GiveBackRoom(job.path);
-                else if (!job.isVerified)
+                    throw ZException(exception.GetMessage() + GiveBackRoom(job.path));
+                if (!job.isVerified)
                     CheckIsPackage(job.path);
                 throw;
             }
@@ -569,7 +583,7 @@ void ZAddons::OnInstalled(
     // Nobody may be there to answer a box while the other addons come.
     m_services.worker.Wake();
     if (lacksRoom && !isWaitingUpdate)
-        AddLackingRoom(name, error);
+        AddLackingRoom(name, error, FindSoundFolder(file.path));
     else if (!error.IsEmpty() && !isWaitingUpdate)
         TellOfFailure(addon, error);
     if (!file.isDownloaded)

@@ -79,7 +79,7 @@ private:
     void OnDownloaded(const File& file, const ZString& error, const ZString& refusal);
     void OnRefused(ZAddon& addon, const ZString& refusal);
     void OnLackOfRoom(ZAddon& addon, const ZString& error, bool isForAll);
-    void AddLackingRoom(const ZString& addon, const ZString& reason);
+    void AddLackingRoom(const ZString& addon, const ZString& reason, const ZString& fullFolder);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
     void OnInstalled(

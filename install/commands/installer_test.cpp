@@ -883,6 +883,28 @@ TEST_F(InstallerTest, AnUpdateThatDoesntFitIsntBegun)
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
 }
 
+TEST_F(InstallerTest, WhoLacksRoomForPluginsLearnsThatTheirPackagesNeedSomeToo)
+{
+    const ZString folder = GetSystemPath(ZFolder::UserData) + "/Shared";
+    ZFile::CreatePath(folder);
+    const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (2 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddData("Common", "17.01", 3 << 20);
+    server->AddPlugins({"Alpha"}, "17.01");
+    const ZString failures = Session(*this, {}).Install({});
+    EXPECT_GE(failures.Find(u"for the new files: 3 MB is needed"), 0) << failures.ToUtf8();
+    EXPECT_GE(failures.Find(u"The download takes another 3 MB, and has been deleted again."), 0) << failures.ToUtf8();
+    EXPECT_TRUE(FindPackages().empty());
+
+    // Nobody is advised to delete what would only be fetched again.
+    ZFile::CopyFolder(server->GetFolder(), Path("manager"));
+    Session session(*this, {});
+    EXPECT_GE(session.Install({}).Find(u"for the new files: 3 MB is needed"), 0);
+    EXPECT_FALSE(session.dialogs.HasSaid("has been deleted again"));
+    EXPECT_FALSE(session.dialogs.HasSaid("Delete installation packages"));
+}
+
 // As with a quota, of which the disk doesn't tell.
 TEST_F(InstallerTest, AFullDiskEndsTheRunAndGetsBackWhatItHasFetched)
 {

@@ -373,13 +373,15 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
 // tell the user.
 ZString ZOfflinePreparation::GiveBackRoom(const ZString& fullPath, const ZString& error)
 {
+    ZStringArray needed;
     for (const File& file : m_files) {
         const ZString& path = file.download.localPath;
+        needed.push_back(path);
         const ZString root = file.addon ? GetDirectory(GetDirectory(path)) : m_model.dataFolder;
         if (file.fetched.isFetched && AreOnOneDisk(path, fullPath))
             Attempt("Delete download", [&] { DeleteDownloaded(path, root); });
     }
-    return error + DescribeFreeableRoom(fullPath, m_model.GetPackageCache());
+    return error + DescribeFreeableRoom(fullPath, m_model.GetPackageCache(), needed);
 }
 
 void ZOfflinePreparation::End(const ZString& error)

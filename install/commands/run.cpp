@@ -358,21 +358,36 @@ void ZInstallRun::GiveBackRoom()
     if (std::ranges::none_of(
             m_members, [](const Member& member) { return member.fetched.lacksRoom || member.lacksRoom; }))
         return;
-    for (const Member& member : m_members)
-        if (member.fetched.isFetched)
-            Attempt("Delete package", [&] { DeleteDownloaded(member.download.localPath, m_model.dataFolder); });
+    int64_t deleted = 0;
+    ZStringArray needed;
+    for (const Member& member : m_members) {
+        const ZString& path = member.download.localPath;
+        if (!member.remove)
+            needed.push_back(path);
+        const int64_t size = ZFile::GetSize(path);
+        if (member.fetched.isFetched && Attempt("Delete package", [&] { DeleteDownloaded(path, m_model.dataFolder); }))
+            deleted += std::max<int64_t>(size, 0);
+    }
+    if (deleted && std::ranges::any_of(m_members, &Member::lacksRoom))
+        AddFailure(DescribeDeletedDownload(deleted));
     // Offline, nobody could fetch them again.
-    ZString advice = DescribeFreeableRoom(m_model.dataFolder, m_model.GetPackageCache());
+    ZString advice = DescribeFreeableRoom(m_model.dataFolder, m_model.GetPackageCache(), needed);
     advice.Trim();
     if (!m_mode.offline && !advice.IsEmpty())
         AddFailure(advice);
 }
 
-ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache)
+ZString DescribeDeletedDownload(int64_t size)
+{
+    return ZFormat("The download takes another {0}, and has been deleted again.", FormatByteSize(size));
+}
+
+ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, const ZStringArray& needed)
 {
     int64_t size = 0;
     for (const ZString& file : ZFile::GetFileList(packageCache, {}, {.recursive = true}))
-        size += std::max<int64_t>(ZFile::GetSize(file), 0);
+        if (std::ranges::none_of(needed, [&](const ZString& package) { return file.StartsWith(package); }))
+            size += std::max<int64_t>(ZFile::GetSize(file), 0);
     return size && AreOnOneDisk(path, packageCache)
         ? ZFormat(" \"Delete installation packages\" on the tab \"Settings\" frees {0} there.", FormatByteSize(size))
         : ZString();

@@ -120,8 +120,11 @@ private:
     bool m_cancelled = false;
 };
 
+// For who is told that an installation lacks room: after that, more is free than was then, but the next try needs more.
+ZString DescribeDeletedDownload(int64_t size);
 // To be appended to what tells the user that the disk with that path is full: how much "Delete installation packages"
-// would free there. Empty when it would free nothing. Any thread.
-ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache);
+// would free there. Packages that the next try needs don't count: they would only come again. Empty when it would free
+// nothing. Any thread.
+ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, const ZStringArray& needed = {});
 // For work on the disk of the package cache: a failure for lack of room then tells that, too.
 void DescribeLackOfRoom(const ZString& packageCache, const std::function<void()>& work);

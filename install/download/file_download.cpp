@@ -66,8 +66,10 @@ public:
     ZString GiveUp(const ZException& exception)
     {
         const bool isFull = m_isBegun && exception.GetCode() == ZErrorCode::NoRoom;
+        // After a stop, no next try finds out by writing.
+        const bool mayStayFull = m_progress.IsAbortRequested() && MayBeFull(m_stayingFolder);
         // An incomplete file waits for the next try, but not on a full disk: the user needs that room.
-        if (m_isIncomplete && (isFull || LacksSpareRoom(m_stayingFolder))) {
+        if (m_isIncomplete && (isFull || mayStayFull || LacksSpareRoom(m_stayingFolder))) {
             WriteToLog("  the disk is full, deleting what was fetched");
             Attempt("Close download", [&] { m_file.Close(); });
             Attempt("Delete download", [&] { DeleteDownloaded(m_download.localPath, m_stayingFolder); });

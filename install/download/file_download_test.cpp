@@ -3,8 +3,11 @@
 #include "data/file/testing/test_folder.h"
 #include "install/download/md5_list.h"
 #include "net/http.h"
+#include "platform/file.h"
+#include "platform/testing/faults.h"
 #include "runtime/context.h"
 #include "tools/testserver/test_server.h"
+#include <fstream>
 #include <thread>
 
 namespace {
@@ -255,6 +258,23 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
         EXPECT_EQ(std::max<int64_t>(ZFile::GetSize(LocalPath()), 0), c.kept);
         EXPECT_EQ(ZFile::Exists(Path("home/PKG")), c.before > 0);
     }
+}
+
+// The next try finds out by writing.
+TEST_F(FileDownloadTest, ABadLineCostsNothingWhereADiskMayNotTell)
+{
+    ZFile::CreatePath(Path("home"));
+    const platform::testing::SmallDisk disk(Path("home").ToUtf8(), 2 * MiB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    Save("home/PKG/a.pkgm", m_content.substr(0, MiB));
+    ZFile::Copy(Path("server" + PathOnServer + ".md5"), LocalPath() + ".md5");
+    std::ofstream(Path("home/recording").ToUtf8()) << std::string(MiB, 'x') << std::flush;
+    EXPECT_EQ(platform::GetFreeSpace(Path("home").ToUtf8()), 0);
+    m_server->AddFault({.path = ".md5", .status = 503});
+    EXPECT_NE(Download(), "");
+    EXPECT_EQ(m_failure, ZErrorCode::Transfer);
+    EXPECT_EQ(ZFile::GetSize(LocalPath()), MiB);
 }
 
 // He could change what is then installed or started.

@@ -91,6 +91,7 @@ void ZAddon::SetQueued(bool queued)
     if (queued)
         m_installedVersion = 0;
     m_retry = {};
+    m_hasBegun = false;
     m_settings.SetAttribute("Download", queued);
 }
 
