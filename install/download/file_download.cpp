@@ -80,10 +80,13 @@ public:
     }
 
 private:
-    void RequireRoomBeside(int64_t present) const
+    void RequireRoomBeside(int64_t present)
     {
-        if (!m_download.onlyChecks)
-            RequireRoom(GetDirectory(m_download.localPath), m_list.size - present, m_download.name);
+        if (m_download.onlyChecks)
+            return;
+        m_isBegun = false;
+        RequireRoom(GetDirectory(m_download.localPath), m_list.size - present, m_download.name);
+        m_isBegun = true;
     }
 
     void MakeFolder()

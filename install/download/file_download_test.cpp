@@ -260,6 +260,18 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
     }
 }
 
+// As a disk without a single free byte.
+TEST_F(FileDownloadTest, WhoseDiskIsFullToTheLastByteLearnsWhatIsNeeded)
+{
+    ZFile::CreatePath(Path("home"));
+    const platform::testing::SmallDisk disk(Path("home").ToUtf8(), 64 * MiB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    disk.RefuseNewFiles();
+    EXPECT_TRUE(Download().StartsWith(u"There is not enough room for Alpha, which takes 3 MB. Could not create"));
+    EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
+}
+
 // The next try finds out by writing.
 TEST_F(FileDownloadTest, ABadLineCostsNothingWhereADiskMayNotTell)
 {
