@@ -224,9 +224,14 @@ bool PresetStateManager::presetNameExists (const juce::String& name) const
     const juce::ScopedLock scopedLock (lock);
 
     for (int slot = 0; slot < params->getNumSlots(); ++slot)
-        if (params->getSlot (slot).name.equalsIgnoreCase (name)
+    {
+        // A project's preset leaves its place when it is saved as a new one.
+        const bool leaves = slot == params->getCurrentProgram() && params->isForeign (slot);
+
+        if ((! leaves && params->getSlot (slot).name.equalsIgnoreCase (name))
             || params->getHiddenPresetName (slot).equalsIgnoreCase (name))
             return true;
+    }
 
     return false;
 }

@@ -800,6 +800,25 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     EXPECT_EQ (get (*next, level), 7.5);
 }
 
+TEST_F (State, ProjectsPresetCanBeSavedUnderItsNameThoughAnOwnOneHasItsPlace)
+{
+    const auto theirs = make();
+    set (*theirs, level, 7.5);
+    ASSERT_TRUE (theirs->saveAsUserPreset ("Theirs"));
+    const auto project = save (*theirs);
+    ASSERT_TRUE (theirs->overwriteUserPreset (firstUserSlot, "Theirs", "Mine"));
+
+    const auto state = make();
+    state->readState (project);
+    ASSERT_EQ (state->getParameters().getHiddenPresetName (firstUserSlot), "Mine");
+    EXPECT_FALSE (state->presetNameExists ("Theirs"));
+    ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
+    EXPECT_TRUE (state->presetNameExists ("Theirs"));
+
+    EXPECT_EQ (state->getProgramName (firstUserSlot), "Mine");
+    EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "Theirs");
+}
+
 TEST_F (State, OwnPresetCanBeChosenThoughAProjectsHasItsPlace)
 {
     const auto savePreset = [this] (double value, const juce::String& name)
