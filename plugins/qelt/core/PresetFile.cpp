@@ -31,8 +31,10 @@ static void writePreset (const ParamManager& params, juce::XmlElement& root, int
     }
     else if (preset->getBoolAttribute ("_Deleted_"))
     {
-        // A later version may have left more than this one would overwrite.
-        *preset = juce::XmlElement ("preset");
+        // A later version may have left more than this one would overwrite. Assigning a new element would take the
+        // presets behind this one along.
+        preset->removeAllAttributes();
+        preset->deleteAllChildElements();
     }
 
     preset->setAttribute ("_No_", number);

@@ -421,6 +421,25 @@ TEST_F (State, PresetInTheDeletedOnesPlaceHasNoneOfItsTexts)
     EXPECT_EQ (other->getParameters().getStringValue ("Source"), "");
 }
 
+TEST_F (State, WhatIsSavedAnewLeavesThePresetsBehindItInTheFile)
+{
+    const auto state = make();
+
+    for (const auto* name : { "First", "Second", "Third" })
+    {
+        ASSERT_TRUE (state->saveAsDefaultPreset());
+        ASSERT_TRUE (state->saveAsUserPreset (name));
+    }
+
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "First"));
+    ASSERT_TRUE (state->saveAsUserPreset ("Fourth"));
+
+    const auto other = make();
+    EXPECT_EQ (other->getProgramName (firstUserSlot), "Fourth");
+    EXPECT_EQ (other->getProgramName (firstUserSlot + 1), "Second");
+    EXPECT_EQ (other->getProgramName (firstUserSlot + 2), "Third");
+}
+
 // Files that were put together by hand have such things.
 TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
 {
