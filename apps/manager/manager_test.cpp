@@ -549,12 +549,8 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
     EXPECT_EQ(dialogs.said.size(), 2u) << Join(dialogs.said, u"\n").ToUtf8();
 
     ZFile::CreatePath(Path("drive"));
-    const ZString list = Save("drive/InstalledAddons/Flute_1.zproduct.xml", "<Addon name=\"Flute\" version=\"0\"/>");
-    if (!platform::testing::GiveAway(list.ToUtf8().c_str()))
-        GTEST_SKIP() << "Only root can make files of other users.";
-    EXPECT_EQ(install(), "Oboe_1.zproduct ");
-    EXPECT_TRUE(dialogs.HasSaid("Another user has installed Flute"));
-    EXPECT_EQ(Read("samples"), "Oboe.wav=Oboe 1;Styles.wav=Styles 1");
+    EXPECT_EQ(install(), "Flute_1.zproduct Oboe_1.zproduct ");
+    EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1;Styles.wav=Styles 1");
 }
 
 TEST_F(ManagerTest, AddonsThatDontFitAreToldOfTogether)

@@ -705,9 +705,10 @@ TEST_F(AddonInstallerTest, SoundsThatDontFitArentBegun)
         file.SetAttribute("content", ZString::FromUtf8(std::string(c.size, 'x')));
         const std::string error = Install(Pack(ZString(c.name) + ".zproduct", index), "Brass");
         EXPECT_EQ(error.empty(), !c.needed) << error;
-        if (c.needed)
+        if (c.needed) {
             EXPECT_NE(error.find(std::string("for addon Brass: ") + c.needed + " is needed"), std::string::npos)
                 << error;
+        }
     }
     EXPECT_EQ(List(target.sampleRoot), "1.wav;3.wav");
     EXPECT_FALSE(ZAddonRecord("2.zproduct").Exists());
