@@ -970,6 +970,10 @@ TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
         EXPECT_FALSE(session.installer.UninstallAll());
         EXPECT_TRUE(session.dialogs.HasSaid("vst3/Alpha.so&quot; is another user"));
         EXPECT_EQ(session.dialogs.said.size(), 1u);
+        // Both formats may share a folder.
+        session.model.options.SetVstFolder(Path("vst3"));
+        EXPECT_FALSE(session.installer.UninstallAll());
+        EXPECT_EQ(session.dialogs.said.back(), session.dialogs.said.front());
     }
 }
 

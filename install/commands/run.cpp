@@ -40,6 +40,8 @@ void ZInstallRun::AddMissingPackage(const ZInstallerPackage& package)
 
 void ZInstallRun::AddNote(const ZString& message)
 {
+    if (std::ranges::find(m_notes, message) != m_notes.end())
+        return;
     WriteToLog(message);
     m_notes.push_back(message);
 }
