@@ -308,18 +308,19 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     const std::set<ZString> places = FindPrograms(changed);
     result.installed.assign(places.begin(), places.end());
     record.AddPlugins(job, result.lacking);
-    ZInstallRecord::Unwanted unwanted = record.FindUnwanted(job.plugins.GetFileNames(), target, ignored.empty());
-    // Without a version, the user is told only once: the drive may be gone for good.
-    for (const ZString& path : unwanted.filesOutOfReach)
-        record.SetVersion(path, {}, nullptr);
     record.Save();
 
     Append(result.notes, usersFiles.Describe());
-    Append(result.notes, {unwanted.notes.begin(), unwanted.notes.end()});
-    if (unwanted.removal.empty())
-        return;
     try {
-        Remove(record, std::move(unwanted.removal), job, dialogs, progress, result);
+        ZInstallRecord::Unwanted unwanted = record.FindUnwanted(job.plugins.GetFileNames(), target, ignored.empty());
+        Append(result.notes, {unwanted.notes.begin(), unwanted.notes.end()});
+        // Without a version, the user is told only once: the drive may be gone for good.
+        for (const ZString& path : unwanted.filesOutOfReach)
+            record.SetVersion(path, {}, nullptr);
+        if (!unwanted.filesOutOfReach.empty())
+            record.Save();
+        if (!unwanted.removal.empty())
+            Remove(record, std::move(unwanted.removal), job, dialogs, progress, result);
     } catch (const ZException& exception) {
         // The package is installed all the same.
         result.failures.push_back("A copy that is no longer wanted could not be removed: " + exception.GetMessage());

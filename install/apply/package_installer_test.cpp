@@ -1064,6 +1064,33 @@ TEST_F(PackageInstallerTest, ACheckThatClosingHasEndedIsNoAnswer)
     EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=17.02");
 }
 
+TEST_F(PackageInstallerTest, ClosingLeavesTheLookForFormerCopiesToTheNextInstallation)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha.so", "Beta.so"})
+        AddFile(script, name, "a");
+    Pack(script);
+    m_job.plugins = {"Beta"};
+    EXPECT_EQ(Install(), "");
+    // The plug-in is removed while its drive is away, and later has other times there.
+    ZFile::Rename(Path("vst"), Path("away"));
+    MakeLink("drive", "vst");
+    EXPECT_NE(Uninstall(), "");
+    ZFile::Rename(Path("away"), Path("drive"));
+    const ZDateTime time = ZDateTime::Parse("2024-05-06 07:08:09");
+    ZFile::SetTimes(Path("drive/Beta.so"), &time);
+
+    m_job.plugins = {"Alpha"};
+    platform::main_thread::refuseCalls(true);
+    EXPECT_EQ(Install(), "");
+    platform::main_thread::refuseCalls(false);
+    EXPECT_EQ(Read("drive"), "Alpha.so=a;Beta.so=a");
+    EXPECT_TRUE(ZInstallRecord::ReadInstalled(m_job.statePath).plugins.contains(u"Alpha"));
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("drive"), "Alpha.so=a");
+}
+
 // The user has deleted the records, or has got an older copy of them back.
 TEST_F(PackageInstallerTest, WithoutTheirRecordFilesAreTakenOverOrKept)
 {
