@@ -360,9 +360,15 @@ void ParamManager::setStoredSlot (int index, PresetSlot content, bool byOthers)
     programsChanged = true;
 }
 
+const juce::String& ParamManager::getPresetName (int index) const
+{
+    return isForeign (index) ? getSlot (index).name : storedSlots[size_t (index)].name;
+}
+
 bool ParamManager::isForeign (int index) const
 {
-    return isUserSlot (index) && getSlot (index).name != storedSlots[size_t (index)].name;
+    // Of a preset from a project only the name tells whether it is the same.
+    return isUserSlot (index) && isOutdated (index) && getSlot (index).name != storedSlots[size_t (index)].name;
 }
 
 juce::String ParamManager::getHiddenPresetName (int index) const

@@ -127,11 +127,14 @@ public:
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
 
+    /** The preset file's name for the preset in the slot, which the user may have renamed since. */
+    const juce::String& getPresetName (int slot) const;
+
     /** Whether the preset file has, or may have, another preset than the one that the slot was loaded with. */
     bool isOutdated (int slot) const        { return getSlot (slot).version != storedSlots[size_t (slot)].version; }
 
-    /** Whether a user slot holds a preset that the preset file doesn't have there: a project brought it, the host has
-        renamed it, or others have replaced or deleted it. Only the name tells. */
+    /** Whether a user slot holds a preset that the preset file doesn't have there: a project brought it, or others have
+        replaced or deleted it. */
     bool isForeign (int slot) const;
 
     /** The name of the user's own preset whose place a foreign one has taken; else empty. */

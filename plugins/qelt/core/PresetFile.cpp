@@ -83,7 +83,8 @@ juce::Result PresetStateManager::changeUserPreset (int slot, const juce::String&
     {
         const auto* preset = findPreset (root, params->slotToProgramNumber (slot));
 
-        if (preset != nullptr && ! preset->getBoolAttribute ("_Deleted_"))
+        if (preset != nullptr && ! preset->getBoolAttribute ("_Deleted_")
+            && preset->getStringAttribute ("_Name_") != params->getPresetName (slot))
             presentName = preset->getStringAttribute ("_Name_");
 
         return presentName == shownName && editor (root);
@@ -206,16 +207,8 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
     if (result.failed())
         return result;
 
+    renameProgram (slot, newName);
     params->presetWasStored (slot, preset);
-
-    // Undo doesn't change the file, so it keeps the preset's new name.
-    history.forEach ([&] (PresetState& step)
-    {
-        if (step.index == slot && step.name == shownName)
-            step.name = newName;
-    });
-
-    historyChanged = true;
     refreshFlags();
     return juce::Result::ok();
 }
