@@ -63,12 +63,16 @@ bool GetStatusOf(const Place& place, struct stat& status)
     return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
-int CheckSize(const Place& place, const KnownSizes& sizes)
+int CheckKnown(const Place& place, const KnownFiles& files)
 {
     struct stat status;
     // In an empty file there is nothing to lose.
-    const bool isKnown = sizes.empty() || !GetStatusOf(place, status) || !S_ISREG(status.st_mode) || !status.st_size
-        || std::ranges::find(sizes, status.st_size) != sizes.end();
+    if (files.empty() || !GetStatusOf(place, status) || !S_ISREG(status.st_mode) || !status.st_size)
+        return 0;
+    // FAT drives keep every other second.
+    const bool isKnown = std::ranges::any_of(files, [&](const FileStatus& file) {
+        return file.size == status.st_size && std::abs(file.writeTime - status.st_mtime) <= 1;
+    });
     return isKnown ? 0 : Exchanged;
 }
 
@@ -398,7 +402,7 @@ int TemporaryFile::GiveName(File& file, bool replaces)
     Place place;
     if (int error = place.Find(m_target))
         return error;
-    if (int error = CheckSize(place, m_replacedSizes))
+    if (int error = CheckKnown(place, m_replacedFiles))
         return error;
     const std::string handle = PathOf(file.m_handle);
     // Network disks, where a file has a name from the start, may tell only now that writing failed. Any other file
@@ -525,12 +529,12 @@ int RemoveFolder(const std::string& path)
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), AT_REMOVEDIR));
 }
 
-int DeleteFile(const std::string& path, const KnownSizes& sizes)
+int DeleteFile(const std::string& path, const KnownFiles& files)
 {
     Place place;
     int error = place.Find(path);
     if (!error)
-        error = CheckSize(place, sizes);
+        error = CheckKnown(place, files);
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), 0));
 }
 

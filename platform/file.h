@@ -36,9 +36,9 @@ enum class Rights {
     AsAround,
 };
 
-// The sizes that a file may have that is replaced or deleted; none: any. Whoever may write to a folder on the way can
-// exchange that after somebody has looked at the file.
-using KnownSizes = std::vector<int64_t>;
+// The sizes and times of writing by which a file may be replaced or deleted; none: any. Whoever may write to a folder
+// on the way can exchange that after somebody has looked at the file.
+using KnownFiles = std::vector<FileStatus>;
 
 int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);
 
@@ -97,7 +97,7 @@ public:
     // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts. Refuses a
     // target that exists and is no ordinary file.
     int Open(const std::string& target, File& file, Rights rights = Rights::Usual);
-    void ReplaceOnly(const KnownSizes& sizes) { m_replacedSizes = sizes; }
+    void ReplaceOnly(const KnownFiles& files) { m_replacedFiles = files; }
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.
     int Publish(File& file, bool sync);
@@ -111,7 +111,7 @@ private:
     std::string m_target;
     // In the target's folder. Empty while the temporary file has no name.
     std::string m_name;
-    KnownSizes m_replacedSizes;
+    KnownFiles m_replacedFiles;
 };
 
 // A whole file in memory, read-only.
@@ -152,7 +152,7 @@ int MakeFolderPrivate(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.
-int DeleteFile(const std::string& path, const KnownSizes& sizes = {});
+int DeleteFile(const std::string& path, const KnownFiles& files = {});
 // Never replaces anything.
 int Rename(const std::string& path, const std::string& newPath);
 // Takes an existing file's place in one step, once the moved file is on the disk.

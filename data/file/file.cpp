@@ -216,9 +216,9 @@ bool ZFile::CreatePath(const ZString& path, platform::Rights rights)
     return isCreated;
 }
 
-void ZFile::Delete(const ZString& path, const platform::KnownSizes& sizes)
+void ZFile::Delete(const ZString& path, const platform::KnownFiles& files)
 {
-    if (int error = platform::DeleteFile(ToSystemPath(path), sizes))
+    if (int error = platform::DeleteFile(ToSystemPath(path), files))
         Fail(error, "Could not delete file \"{0}\".", path);
 }
 

@@ -518,19 +518,24 @@ TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
 TEST_F(File, OnlyWhatWasLookedAtIsReplacedOrDeleted)
 {
     const ZString path = Save("sound", "mine");
-    const auto replace = [&](const platform::KnownSizes& sizes) {
+    const auto replace = [&](const platform::KnownFiles& files) {
         ZAtomicFileStream file(path);
-        file.ReplaceOnly(sizes);
+        file.ReplaceOnly(files);
         file.Commit();
     };
-    EXPECT_THROW(replace({3, 5}), ZException);
-    EXPECT_THROW(ZFile::Delete(path, {3, 5}), ZException);
+    const int64_t time = ZFile::GetTimes(path).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970;
+    const platform::FileStatus same = {.size = 4, .writeTime = time};
+    const platform::FileStatus larger = {.size = 5, .writeTime = time};
+    // As a sound that has been edited.
+    const platform::FileStatus older = {.size = 4, .writeTime = time - 60};
+    EXPECT_THROW(replace({larger, older}), ZException);
+    EXPECT_THROW(ZFile::Delete(path, {larger, older}), ZException);
     EXPECT_EQ(Load(path), "mine");
-    replace({3, 4});
+    replace({larger, same});
     EXPECT_EQ(Load(path), "");
-    ZFile::Delete(path, {3});
+    ZFile::Delete(path, {larger});
     EXPECT_TRUE(IsGone(path));
-    replace({3});
+    replace({larger});
     EXPECT_EQ(Load(path), "");
 }
 

@@ -61,7 +61,7 @@ private:
     {
         ZFile::CreatePath(GetDirectory(m_target.path));
         m_file = std::make_unique<ZAtomicFileStream>(m_target.path, m_target.rights);
-        m_file->ReplaceOnly(m_target.replacedSizes);
+        m_file->ReplaceOnly(m_target.replacedFiles);
     }
 
     void Unpack()

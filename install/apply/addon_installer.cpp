@@ -61,7 +61,8 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 // The marks of files, by their paths.
 using ZAddonMarks = std::map<ZString, ZFileMark>;
 
-using ZSizesByPath = std::map<ZString, platform::KnownSizes>;
+// What may be replaced or deleted, by its path. On some disks, names that differ only in case are one file.
+using ZKnownByPath = std::map<ZString, platform::KnownFiles, ZNameLess>;
 
 // As seen from its folder. Packages that were made on another system have backslashes.
 static ZString GetRelativePath(const ZXmlItem& item)
@@ -241,16 +242,9 @@ private:
         // By its time and size a file is known also after a killed installation.
         ZAddonMarks planned;
         std::set<ZString> giveWay;
-        const ZXmlItem chosen = ChooseItems(part, folder, list, planned, giveWay);
+        ZKnownByPath known;
+        const ZXmlItem chosen = ChooseItems(part, folder, list, planned, giveWay, known);
         CheckRoom(part, folder, chosen);
-
-        ZSizesByPath sizes;
-        for (const ZString& path : giveWay)
-            sizes[path] = folder.GetSizes(path);
-        for (const auto& [path, mark] : planned) {
-            sizes[path] = folder.GetSizes(path);
-            sizes[path].push_back(mark.size);
-        }
 
         // The drive may have gone meanwhile.
         CheckFolder(part);
@@ -275,9 +269,9 @@ private:
         // From the inside: a folder that has got a new file meanwhile stays.
         for (const ZString& path : std::views::reverse(giveWay)) {
             const ZString place = folder.Locate(path);
-            ZFile::IsFolder(place) ? ZFile::RemoveFolder(place) : ZFile::Delete(place, sizes[path]);
+            ZFile::IsFolder(place) ? ZFile::RemoveFolder(place) : ZFile::Delete(place, known[path]);
         }
-        Write(part, chosen, planned, sizes);
+        Write(part, chosen, planned, known);
         for (const ZString& path : giveWay)
             list.files.erase(path);
         for (const auto& [path, mark] : planned) {
@@ -317,13 +311,13 @@ private:
     }
 
     // Gives the marks their digests.
-    void Write(const Part& part, const ZXmlItem& chosen, ZAddonMarks& marks, ZSizesByPath& sizes)
+    void Write(const Part& part, const ZXmlItem& chosen, ZAddonMarks& marks, ZKnownByPath& known)
     {
         ZString status;
         ZExtractOptions options = {
             .index = &chosen,
             .rights = platform::Rights::AsAround,
-            .getReplacedSizes = [&](const ZXmlItem& item) { return sizes[GetRelativePath(item)]; },
+            .getReplacedFiles = [&](const ZXmlItem& item) { return known[GetRelativePath(item)]; },
             .time = m_time,
             .onWritten =
                 [&](const ZXmlItem& item, const ZString& digest) {
@@ -396,8 +390,8 @@ private:
     }
 
     // Gives the index without what the user has there, the marks that the files will get, and what gives way to them.
-    ZXmlItem ChooseItems(
-        const Part& part, ZAddonFolder& folder, ZAddonList& list, ZAddonMarks& planned, std::set<ZString>& giveWay)
+    ZXmlItem ChooseItems(const Part& part, ZAddonFolder& folder, ZAddonList& list, ZAddonMarks& planned,
+        std::set<ZString>& giveWay, ZKnownByPath& known)
     {
         ZXmlItem chosen;
         ZXmlItem merged;
@@ -415,13 +409,22 @@ private:
             const bool leadsOut = folder.LeadsOut(relative);
             // Without the link, an installation would bring the file.
             const ZString obstacle = leadsOut ? folder.FindLink(relative) : FindObstacle(item, folder, list, giveWay);
+            // Asked before the file is read: what changes it meanwhile gives it another time.
+            platform::FileStatus there;
+            if (!obstacle.IsEmpty())
+                platform::GetStatus(ToSystemPath(path), there);
             const bool isSame = !obstacle.IsEmpty() && HasContentOf(item, path);
             // On a drive that takes no times, a killed installation has left files that no mark fits.
             const auto [first, last] = list.files.equal_range(relative);
             const bool wasPlanned = std::any_of(first, last, [](const auto& file) { return file.second.IsKnown(); });
             if (obstacle.IsEmpty() || (isSame && !leadsOut && (list.isRebuilt || wasPlanned))) {
-                planned[relative]
+                const ZFileMark mark
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
+                planned[relative] = mark;
+                folder.AddKnown(relative, known[relative]);
+                known[relative].push_back(mark.AsStatus());
+                if (isSame)
+                    known[relative].push_back(there);
                 chosen.AddSubItem(item);
                 continue;
             }
@@ -434,6 +437,8 @@ private:
         // When all the rest has come.
         for (const ZXmlItem& item : merged)
             chosen.AddSubItem(item);
+        for (const ZString& path : giveWay)
+            folder.AddKnown(path, known[path]);
         return chosen;
     }
 

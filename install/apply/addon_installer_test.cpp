@@ -991,6 +991,16 @@ TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
     }
 }
 
+TEST_F(AddonInstallerTest, AnAddonMayBringAFileTwice)
+{
+    // As on a drive for which two names are one that differ only in case.
+    ZXmlItem index("product");
+    ZXmlItem& samples = index.AddSubItem("Samples");
+    AddFiles(samples, {"1.wav", "1.wav"});
+    samples.begin()->SetAttribute("content", "another one");
+    EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
+}
+
 TEST_F(AddonInstallerTest, AListIsPlainTextOfLimitedSize)
 {
     ZXmlItem tree("Addon");

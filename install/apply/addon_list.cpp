@@ -147,7 +147,7 @@ ZAddonFolder::ZAddonFolder(const ZString& path)
 {
     for (const ZString& file : FindAddonLists(path)) {
         ZAddonList& list = m_lists.emplace_back(path, file);
-        for (const auto& [name, mark] : list.files)
+        for (auto& [name, mark] : list.files)
             if (mark.IsKnown())
                 m_files.emplace(name, File{&list, &mark});
     }
@@ -182,20 +182,20 @@ const ZFileMark* ZAddonFolder::FindInstalled(const ZString& path)
     const std::vector<File> files = Find(path);
     if (files.empty() || LeadsOut(path))
         return nullptr;
+    const ZString place = Locate(path);
     // By the mark of another list the file may have to be read.
-    for (const auto matches : {&ZFileMark::MatchesStatus, &ZFileMark::Matches})
-        for (const File& file : files)
-            if ((file.mark->*matches)(Locate(path)))
-                return file.mark;
-    return nullptr;
+    auto file = std::ranges::find_if(files, [&](const File& file) { return file.mark->MatchesStatus(place); });
+    if (file == files.end())
+        file = std::ranges::find_if(files, [&](const File& file) { return file.mark->Recognize(place); });
+    return file == files.end() ? nullptr : file->mark;
 }
 
-platform::KnownSizes ZAddonFolder::GetSizes(const ZString& path) const
+void ZAddonFolder::AddKnown(const ZString& path, platform::KnownFiles& known) const
 {
-    platform::KnownSizes sizes;
+    // An empty file, which may always go: without any entry, every other might, too.
+    known.emplace_back();
     for (const File& file : Find(path))
-        sizes.push_back(file.mark->size);
-    return sizes;
+        known.push_back(file.mark->AsStatus());
 }
 
 bool ZAddonFolder::LeadsOut(const ZString& path)

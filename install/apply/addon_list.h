@@ -69,8 +69,8 @@ public:
     // The mark of a file that is still what an addon has put there. Null for the user's, as is whatever lies behind a
     // link that leads out of the folder. Another user's list speaks only of files that aren't this user's.
     const ZFileMark* FindInstalled(const ZString& path);
-    // The sizes that the lists know of the file.
-    platform::KnownSizes GetSizes(const ZString& path) const;
+    // Adds what the file may be by the marks of the lists, after FindInstalled.
+    void AddKnown(const ZString& path, platform::KnownFiles& known) const;
     bool LeadsOut(const ZString& path);
     // The link by which the path does so.
     ZString FindLink(ZString path);
@@ -83,7 +83,7 @@ public:
 private:
     struct File {
         ZAddonList* list;
-        const ZFileMark* mark;
+        ZFileMark* mark;
     };
     std::vector<File> Find(const ZString& path) const;
 

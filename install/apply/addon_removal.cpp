@@ -160,7 +160,7 @@ private:
         if (!mark)
             m_result.keptFiles.insert(place);
         else if (!folder.LeaveToOthers(path, *mark, list)) {
-            ZFile::Delete(place, {mark->size});
+            ZFile::Delete(place, {mark->AsStatus()});
             m_hasRemoved = true;
         }
     }

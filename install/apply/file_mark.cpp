@@ -5,7 +5,6 @@
 #include "data/stream/md5.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
-#include "platform/file.h"
 #include "platform/main_thread.h"
 #include <cerrno>
 #include <cstdlib>

@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/text/string.h"
+#include "platform/file.h"
 
 class ZStream;
 class ZXmlItem;
@@ -23,6 +24,7 @@ struct ZFileMark {
     void Store(ZXmlItem& recordItem) const;
 
     bool IsKnown() const { return size >= 0; }
+    platform::FileStatus AsStatus() const { return {.size = size, .writeTime = time}; }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is
     // nothing in it to lose.
     bool MatchesStatus(const ZString& path) const;
