@@ -950,6 +950,15 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         platform::testing::SetAccess(folder.c_str(), 0755);
         return isRefused && ZAddonList(target.sampleRoot, "C.zproduct").GetInstalledVersion() == 1;
     }));
+
+    // Somebody who can't look at a list is told so.
+    platform::testing::SetAccess(Path("samples/InstalledAddons").ToUtf8().c_str(), 0700);
+    EXPECT_TRUE(
+        platform::testing::RunAsUser([&] { return Install(package).find("Permission denied") != std::string::npos; }));
+    // The other's addon does without a file of its own where the first one's is.
+    RecordChosenFolders(target);
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
 }
 
 TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)

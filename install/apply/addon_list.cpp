@@ -80,9 +80,10 @@ void ZAddonList::ReadText(ZMemoryStream& text)
 {
     // Other forms of a tree, and files with holes, take up little on the disk and fill the memory.
     constexpr int64_t maxSize = 32 << 20;
+    // First, since what can't be looked at seems to lead out.
+    ZFileStream file(m_path);
     if (LeadsOutOf(m_folder, m_path))
         throw ZException(ZFormat("The link \"{0}\" leads out of its folder.", m_path));
-    ZFileStream file(m_path);
     m_isOthers = file.BelongsToOthers();
     char first = 0;
     if (file.GetSize() > maxSize || !file.Read(&first, 1) || first != '<')
@@ -94,12 +95,12 @@ void ZAddonList::ReadText(ZMemoryStream& text)
 
 void ZAddonList::Save() const
 {
-    if (LeadsOutOf(m_folder, m_path))
-        throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
     if (m_isOthers)
         throw ZException(ZFormat("The list \"{0}\" can't be written: it is another user's.", m_path));
     if (!IsGone(m_path))
         ZFileStream(m_path).Close();
+    if (LeadsOutOf(m_folder, m_path))
+        throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
     ZFile::CreatePath(GetDirectory(m_path), platform::Rights::AsAround);
     ZXmlItem tree("Addon");
     tree.SetAttribute("name", name);
@@ -228,7 +229,10 @@ bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, con
             other->files.emplace(path, mark);
             m_changed.insert(other);
         }
-    return !others.empty();
+    // Where this user's file was, another user's addon does without its own.
+    const auto needsFile
+        = [&](const ZAddonList& other) { return other.BelongsToOthers() && other.files.contains(path); };
+    return !others.empty() || std::ranges::any_of(m_lists, needsFile);
 }
 
 void ZAddonFolder::SaveOthers()
