@@ -934,6 +934,14 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         return Install(shared).empty() && FindInstalledVersion(ZAddonRecord("A.zproduct"), target) == 1
             && Uninstall("A.zproduct").empty() && removal.keptFiles.contains(target.sampleRoot);
     }));
+    // Only the other can update it.
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        ZAddonJob job;
+        job.firstFile = "A.zproduct";
+        const bool isRefused = !FindAddonRefusal(job, "ZTonewright", target).IsEmpty();
+        job.version = 2;
+        return !isRefused && FindAddonRefusal(job, "ZTonewright", target).StartsWith(u"Another user has installed");
+    }));
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
     EXPECT_EQ(Load(GetListPath(target.sampleRoot, "A.zproduct")), list);
