@@ -744,6 +744,19 @@ TEST_F (State, StepsOfALaterVersionHaveOnlyWhatIsKnown)
     EXPECT_FALSE (user->canUndo());
 }
 
+TEST_F (State, StepOfALaterVersionMayLeadToAPlaceThatThisOneLacks)
+{
+    const auto state = make();
+    state->readState (*juce::parseXML (
+        "<S><undo><ui op='2' pi='100000000' pn='Far' pvl0='7.5' active='1'/></undo></S>"));
+    EXPECT_EQ (state->getUndoDescription(), "Change the current preset back to \"Far\"");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 7.5);
+    ASSERT_TRUE (state->redo());
+    EXPECT_EQ (get (*state, level), 4.5);
+    EXPECT_EQ (state->getCurrentProgramName(), "Default");
+}
+
 TEST_F (State, PresetOfAnEarlierVersionHasNothingOfTheFormerOneInItsPlace)
 {
     const auto next = makeNextVersion();

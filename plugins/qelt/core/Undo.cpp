@@ -342,9 +342,13 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
                        + describeValue (entry.parameterIndex, entry.value);
 
         case PresetStateKind::programChange:
+        {
+            // A later version may have more places.
+            const bool isThere = params->isValidSlot (entry.index)
+                              && params->getSlot (entry.index).version == entry.presetVersion;
             return "Change the current preset back to "
-                 + quote (! entry.values.empty() && params->getSlot (entry.index).version != entry.presetVersion
-                              ? entry.name : getProgramName (entry.index));
+                 + quote (entry.values.empty() || isThere ? getProgramName (entry.index) : entry.name);
+        }
 
         case PresetStateKind::presetRestore:
             return "Restore " + quote (entry.name) + " preset values";
