@@ -628,6 +628,25 @@ TEST_F(ManagerTest, ADownloadThatHasBegunGoesOnWhateverIsAskedForNext)
     EXPECT_EQ(dialogs.said.size(), 1u);
 }
 
+TEST_F(ManagerTest, ADownloadThatKeepsFailingHidesNoLackOfRoom)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (4 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Flute", 1);
+    server->AddAddon("Orchestra", 1, 9 << 20);
+    server->Save();
+    http->AddFault({.path = "Flute_1.zproduct", .status = 404});
+    auto manager = Start("m");
+    for (ZAddon& addon : manager->model.addons) {
+        manager->addons.Switch(addon);
+        EXPECT_TRUE(WaitFor([&] { return manager->GetStatusText().Find(u"Flute has failed") >= 0; }));
+    }
+    EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("for Orchestra: 9 MB is needed"); }));
+    EXPECT_TRUE(manager->model.addons[0].IsQueued());
+}
+
 TEST_F(ManagerTest, WhoLacksRoomForSoundsLearnsWhatHelpsOnTheirDisk)
 {
     constexpr int64_t MB = 1 << 20;

@@ -267,6 +267,8 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
     }
     if (!m_failedUpdates.empty())
         return ZWorker::Job{[] {}, [this](const ZString&) { TellOfFailedUpdates(); }};
+    if (!m_missing.empty() && IsLookedUp())
+        return ZWorker::Job{[] {}, [this](const ZString&) { TellOfMissing(); }};
     return {};
 }
 
@@ -407,10 +409,12 @@ void ZAddons::GiveUpDownload(ZAddon& addon, const ZString& error)
     TellOfMissing();
 }
 
-// One box for all that were asked for together.
+// One box for all that were asked for together. A download that has failed may be tried again for ever, and holds up
+// nothing.
 void ZAddons::TellOfMissing()
 {
-    if (m_missing.empty() || !m_files.empty() || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
+    const auto isNext = [](const ZAddon& addon) { return addon.IsQueued() && addon.GetNextTry() <= Clock::now(); };
+    if (m_missing.empty() || !m_files.empty() || std::ranges::any_of(m_model.addons, isNext))
         return;
     m_missing.clear();
     m_services.dialogs.Error(EscapeXmlText(m_missingProblem));

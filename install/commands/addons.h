@@ -102,7 +102,7 @@ private:
     // what is there.
     std::map<ZString, std::set<ZString>> m_keptSounds;
     // Addons that the user has asked for and can't get, since the offline data lacks them or the disk the room, and the
-    // message about them. He gets it when no other is queued.
+    // message about them. He gets it when no other can be fetched now.
     ZStringArray m_missing;
     ZString m_missingProblem;
     // Queues; the first entry of each may be under way.
