@@ -1442,6 +1442,28 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.exe&quot; belongs to 12345"));
 }
 
+// As with a quota, of which the disk doesn't tell.
+TEST_F(ManagerTest, OfflineAddonsThatDontFitLeaveTheUserHisRoom)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddData("Common", "17.01", 3'000'000);
+    server->Save();
+    PrepareOfflineData(false, {});
+    auto manager = Start("offline", false);
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    // The packages are there now, and need no more room.
+    Save("stick/Air.zproduct", "small");
+    Save("stick/Brass.zproduct", std::string(3'000'000, 'x'));
+    for (const bool isFull : {true, false}) {
+        std::optional<platform::testing::FullDisk> disk;
+        if (isFull)
+            disk.emplace(2'000'000);
+        EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+        EXPECT_EQ(ZFile::Exists(Path("offline/Corvinta/Air.zproduct")), !isFull);
+    }
+    EXPECT_TRUE(dialogs.HasSaid("There is not enough room for the addons, which take 2 MB. Error writing"));
+}
+
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 {
     server->AddPlugins({"Alpha"}, "17.01");

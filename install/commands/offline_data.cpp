@@ -174,7 +174,10 @@ void CopyOfflinePackages(
         RequireRoom(dataFolder, missing, "the installation packages");
         for (size_t i = 0; i < packages.size(); ++i) {
             progress.Show("Loading offline installation data...", double(i) / double(packages.size()));
-            CopyVerified(ZFile::CombinePath(folder, packages[i]), targets[i], progress);
+            const ZString source = ZFile::CombinePath(folder, packages[i]);
+            // There may be no room for a second copy beside one that is there. Both are read whole.
+            if (!IsCopied(source, targets[i], progress) || !IsCopied(targets[i], source, progress))
+                CopyVerified(source, targets[i], progress);
         }
     };
     DescribeLackOfRoom(ZFile::CombinePath(dataFolder, "PKG"), [&] { CopyIfRoom(targets, dataFolder, copy); });
@@ -194,14 +197,14 @@ static void CopyOfflineAddon(const ZString& source, const ZString& target, Downl
     CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
 }
 
-void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress)
+void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress, bool endsWithoutRoom)
 {
     ZStringArray failures;
     for (const auto& copy : copies) {
         try {
             copy();
         } catch (const ZException& exception) {
-            if (progress.IsAbortRequested())
+            if (progress.IsAbortRequested() || (endsWithoutRoom && exception.GetCode() == ZErrorCode::NoRoom))
                 throw;
             WriteToLog(exception.GetMessage());
             failures.push_back(exception.GetMessage());
@@ -222,6 +225,7 @@ void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadPro
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
 {
     std::vector<std::function<void()>> copies;
+    ZStringArray targets;
     int64_t missing = 0;
     for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
         const ZString source = ZFile::CombinePath(folder, name);
@@ -229,13 +233,22 @@ void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, Downlo
         if (!IsAddonFile(name) || HasOfflineAddon(source, target))
             continue;
         missing += ZFile::GetSize(source);
+        targets.push_back(target);
         copies.push_back([&, source, target] {
             ZFile::CreatePath(addonFolder);
             CopyOfflineAddon(source, target, progress);
         });
     }
     RequireRoom(addonFolder, missing, "the addons");
-    CopyAll(copies, progress);
+    try {
+        CopyIfRoom(targets, addonFolder, [&] { CopyAll(copies, progress, true); });
+    } catch (const ZException& exception) {
+        if (exception.GetCode() != ZErrorCode::NoRoom)
+            throw;
+        throw ZException(ZFormat("There is not enough room for the addons, which take {0}. {1}",
+                             FormatByteSize(missing), exception.GetMessage()),
+            ZErrorCode::NoRoom);
+    }
 }
 
 ZOfflineSetup FindOfflineSetup(const ZString& folder)

@@ -15,7 +15,7 @@ ZStringArray ReadOfflineFolder(const ZString& folder, ZCatalogue& catalogue);
 void CopyOfflinePackages(
     const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress);
 // Copies the folder's addon files to the addon folder. Throws when some can't be copied, after it has copied the
-// others.
+// others, but copies none when there is no room for all.
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress);
 
 struct ZOfflineSetup {
@@ -25,8 +25,10 @@ struct ZOfflineSetup {
 // A setup in the folder for a newer version of this program, or an empty name.
 ZOfflineSetup FindOfflineSetup(const ZString& folder);
 
-// Makes all copies, whichever fail, and then throws with the first reasons. Throws at once when it is aborted.
-void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress);
+// Makes all copies, whichever fail, and then throws with the first reasons. Throws at once when it is aborted, and if
+// wanted when there is no room.
+void CopyAll(
+    const std::vector<std::function<void()>>& copies, const DownloadProgress& progress, bool endsWithoutRoom = false);
 // Makes copies at these paths of the folder. When the disk turns out to be full, those that are new there are deleted.
 void CopyIfRoom(const ZStringArray& targets, const ZString& folder, const std::function<void()>& copy);
 // Copies a file that has its MD5 list beside it, and the list: whole and verified, or not at all. Replaces no file of
