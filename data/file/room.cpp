@@ -8,10 +8,11 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
     // A disk that tells 0 may be full, or not know.
     if (bytes <= 0 || free <= 0 || bytes <= free - SpareRoom)
         return;
-    throw ZException(ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} should stay free for "
-                             "your own files, but only {4} is free.",
-                         folder, what, FormatByteSize(bytes), FormatByteSize(SpareRoom), FormatByteSize(free)),
-        ZErrorCode::NoRoom);
+    throw ZLackOfRoom(
+        ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} should stay free for "
+                "your own files, but only {4} is free.",
+            folder, what, FormatByteSize(bytes), FormatByteSize(SpareRoom), FormatByteSize(free)),
+        folder);
 }
 
 bool LacksSpareRoom(const ZString& folder)

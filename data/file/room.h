@@ -1,14 +1,29 @@
 #pragma once
-#include "foundation/text/string.h"
+#include "foundation/text/exception.h"
 
 // How much a disk can still take. A folder stands for its disk, and need not exist yet.
 
 // What stays free, for the songs, settings and logs that are saved there next.
 inline constexpr int64_t SpareRoom = 10 << 20;
 
-// Throws a ZException of ZErrorCode::NoRoom, whose text is for the user, when so many new bytes would leave less than
-// the spare room. Where the disk doesn't tell, or sets this user a limit of his own, only the writing finds out, and
-// fails with the same code.
+// A disk tells that it lacks room. It has the folder.
+class ZLackOfRoom : public ZException {
+public:
+    ZLackOfRoom(ZString message, ZString folder)
+        : ZException(std::move(message), ZErrorCode::NoRoom)
+        , m_folder(std::move(folder))
+    {
+    }
+
+    const ZString& GetFolder() const { return m_folder; }
+
+private:
+    ZString m_folder;
+};
+
+// Throws a ZLackOfRoom, whose text is for the user, when so many new bytes would leave less than the spare room. Where
+// the disk doesn't tell, or sets this user a limit of his own, only the writing finds out, and fails with
+// ZErrorCode::NoRoom, too.
 //
 //     RequireRoom(folder, size, "addon Brass");
 void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what);

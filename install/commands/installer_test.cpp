@@ -905,6 +905,22 @@ TEST_F(InstallerTest, WhoLacksRoomForPluginsLearnsThatTheirPackagesNeedSomeToo)
     EXPECT_FALSE(session.dialogs.HasSaid("Delete installation packages"));
 }
 
+TEST_F(InstallerTest, PackagesStayWhenAnotherDiskIsFull)
+{
+    ZFile::CreatePath(Path("vst3"));
+    const platform::testing::SmallDisk disk(Path("vst3").ToUtf8(), 1 << 20);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddPlugins({"Alpha"}, "17.01");
+    for (const bool isFetched : {false, true}) {
+        http->TakeRequests();
+        EXPECT_GE(Session(*this).Install({}).Find(u"for the new files"), 0);
+        const bool fetches = std::ranges::any_of(
+            http->TakeRequests(), [](const auto& request) { return request.path.ends_with(".pkgm"); });
+        EXPECT_EQ(fetches, !isFetched);
+    }
+}
+
 // As with a quota, of which the disk doesn't tell.
 TEST_F(InstallerTest, AFullDiskEndsTheRunAndGetsBackWhatItHasFetched)
 {

@@ -246,7 +246,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
     }
 }
 
-// Plug-ins may go to other disks than the package files.
+// Plug-ins may go to other disks than the package files, and where the writing has failed, any of them may be full.
 static bool InstallsOnDiskWith(const ZString& cache, bool isBinary, const ZInstallTarget& target)
 {
     const auto isThere = [&](const ZString& folder) { return AreOnOneDisk(folder, cache); };
@@ -278,6 +278,12 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         try {
             member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
                                           : InstallPackage(job, target, services.dialogs, services.progress);
+        } catch (const ZLackOfRoom& exception) {
+            // Data goes to the disk of the package files.
+            member.lacksRoom
+                = !ZInstallerPackage::IsBinaryPackageName(member.name) || AreOnOneDisk(exception.GetFolder(), cache);
+            findInstalled();
+            throw;
         } catch (const ZException& exception) {
             member.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom
                 && InstallsOnDiskWith(cache, ZInstallerPackage::IsBinaryPackageName(member.name), target);
