@@ -63,14 +63,19 @@ bool GetStatusOf(const Place& place, struct stat& status)
     return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
-int CheckKnown(const Place& place, const KnownFiles& files)
+int CheckKnown(const Place& place, const std::optional<KnownFiles>& files)
 {
     struct stat status;
+    if (!files || !GetStatusOf(place, status))
+        return 0;
+    const bool isLink = S_ISLNK(status.st_mode);
+    if (isLink && (fstatat(place.GetFolder(), place.GetName(), &status, 0) || !S_ISREG(status.st_mode)))
+        return Exchanged;
     // In an empty file there is nothing to lose.
-    if (files.empty() || !GetStatusOf(place, status) || !S_ISREG(status.st_mode) || !status.st_size)
+    if (!S_ISREG(status.st_mode) || !status.st_size)
         return 0;
     // FAT drives keep every other second.
-    const bool isKnown = std::ranges::any_of(files, [&](const FileStatus& file) {
+    const bool isKnown = std::ranges::any_of(*files, [&](const FileStatus& file) {
         return file.size == status.st_size && std::abs(file.writeTime - status.st_mtime) <= 1;
     });
     return isKnown ? 0 : Exchanged;
@@ -189,13 +194,10 @@ void RemoveLeftovers(const std::string& folder)
 
 }
 
-int GetStatus(const std::string& path, FileStatus& status, Links links)
+static int GetStatus(int folder, const char* name, int flags, FileStatus& status)
 {
-    if (path.empty())
-        return ENOENT;
     struct statx data;
-    int flags = links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0;
-    if (statx(AT_FDCWD, path.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &data) < 0)
+    if (statx(folder, name, flags, STATX_BASIC_STATS | STATX_BTIME, &data) < 0)
         return errno;
     status.isFolder = S_ISDIR(data.stx_mode);
     status.isLink = S_ISLNK(data.stx_mode);
@@ -207,6 +209,11 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;
     return 0;
+}
+
+int GetStatus(const std::string& path, FileStatus& status, Links links)
+{
+    return GetStatus(AT_FDCWD, path.c_str(), links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0, status);
 }
 
 int File::Open(const std::string& path, Mode mode)
@@ -300,6 +307,11 @@ int File::GetSize(int64_t& size)
         return errno;
     size = status.st_size;
     return 0;
+}
+
+int File::GetStatus(FileStatus& status) const
+{
+    return platform::GetStatus(m_handle, "", AT_EMPTY_PATH, status);
 }
 
 bool File::BelongsToOthers() const
@@ -529,7 +541,7 @@ int RemoveFolder(const std::string& path)
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), AT_REMOVEDIR));
 }
 
-int DeleteFile(const std::string& path, const KnownFiles& files)
+int DeleteFile(const std::string& path, const std::optional<KnownFiles>& files)
 {
     Place place;
     int error = place.Find(path);

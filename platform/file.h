@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -36,8 +37,9 @@ enum class Rights {
     AsAround,
 };
 
-// The sizes and times of writing by which a file may be replaced or deleted; none: any. Whoever may write to a folder
-// on the way can exchange that after somebody has looked at the file.
+// The sizes and times of writing by which a file may be replaced or deleted: whoever may write to a folder on the way
+// can exchange that after somebody has looked at the file. A link has those of what it leads to, and an empty file may
+// always go.
 using KnownFiles = std::vector<FileStatus>;
 
 int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);
@@ -68,7 +70,9 @@ public:
     // Writes all bytes, or fails after some of them.
     int Write(int64_t position, const void* bytes, int64_t count);
     int GetSize(int64_t& size);
-    // As the function below, for what was opened: whoever may write to its folder can exchange a path meanwhile.
+    // As the functions of these names, for what was opened: whoever may write to its folder can exchange a path
+    // meanwhile.
+    int GetStatus(FileStatus& status) const;
     bool BelongsToOthers() const;
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again. Some drives keep the time of writing.
@@ -97,7 +101,7 @@ public:
     // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts. Refuses a
     // target that exists and is no ordinary file.
     int Open(const std::string& target, File& file, Rights rights = Rights::Usual);
-    void ReplaceOnly(const KnownFiles& files) { m_replacedFiles = files; }
+    void ReplaceOnly(const std::optional<KnownFiles>& files) { m_replacedFiles = files; }
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.
     int Publish(File& file, bool sync);
@@ -111,7 +115,7 @@ private:
     std::string m_target;
     // In the target's folder. Empty while the temporary file has no name.
     std::string m_name;
-    KnownFiles m_replacedFiles;
+    std::optional<KnownFiles> m_replacedFiles;
 };
 
 // A whole file in memory, read-only.
@@ -152,7 +156,7 @@ int MakeFolderPrivate(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.
-int DeleteFile(const std::string& path, const KnownFiles& files = {});
+int DeleteFile(const std::string& path, const std::optional<KnownFiles>& files = {});
 // Never replaces anything.
 int Rename(const std::string& path, const std::string& newPath);
 // Takes an existing file's place in one step, once the moved file is on the disk.

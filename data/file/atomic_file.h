@@ -26,7 +26,7 @@ public:
     // Without a Commit() the temporary file is removed.
     ~ZAtomicFileStream() override;
 
-    void ReplaceOnly(const platform::KnownFiles& files) { m_temporary.ReplaceOnly(files); }
+    void ReplaceOnly(const std::optional<platform::KnownFiles>& files) { m_temporary.ReplaceOnly(files); }
     // Sets the file's time, in UTC and to the second. Call it after the last write.
     void SetLastWrite(const ZDateTime& time);
     void Commit(ZDurability durability = ZDurability::Disk);

@@ -216,7 +216,7 @@ bool ZFile::CreatePath(const ZString& path, platform::Rights rights)
     return isCreated;
 }
 
-void ZFile::Delete(const ZString& path, const platform::KnownFiles& files)
+void ZFile::Delete(const ZString& path, const std::optional<platform::KnownFiles>& files)
 {
     if (int error = platform::DeleteFile(ToSystemPath(path), files))
         Fail(error, "Could not delete file \"{0}\".", path);

@@ -44,6 +44,14 @@ void ZFileStream::Close()
         ThrowWriteError(writeError ? writeError : closeError);
 }
 
+platform::FileStatus ZFileStream::GetStatus() const
+{
+    platform::FileStatus status;
+    if (const int error = m_file.GetStatus(status))
+        ThrowReadError(error);
+    return status;
+}
+
 void ZFileStream::Write(const void* bytes, int64_t count)
 {
     EnsureOpen();
@@ -105,8 +113,7 @@ int64_t ZFileStream::ReadAt(int64_t position, void* buffer, int64_t count)
 {
     int64_t delivered;
     if (const int error = m_file.Read(position, buffer, count, delivered))
-        throw ZException(ZFormat("Error reading from file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
-            ZErrorCode::CorruptContent);
+        ThrowReadError(error);
     return delivered;
 }
 
@@ -179,6 +186,12 @@ int ZFileStream::WriteBuffer()
     // After a failure the bytes stay, for the next attempt to fail as well.
     m_isDirty = error != 0;
     return error;
+}
+
+void ZFileStream::ThrowReadError(int error) const
+{
+    throw ZException(ZFormat("Error reading from file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
+        ZErrorCode::CorruptContent);
 }
 
 void ZFileStream::ThrowWriteError(int error) const

@@ -22,7 +22,9 @@ public:
     // Throws when buffered bytes could not be written; the file is closed all the same.
     void Close();
     const ZString& GetPath() const { return m_path; }
-    // Whether another user owns the file that is open.
+    // Both of the file that is open, whatever has taken its place meanwhile.
+    platform::FileStatus GetStatus() const;
+    // Whether another user owns it.
     bool BelongsToOthers() const { return m_file.BelongsToOthers(); }
 
     void Write(const void* bytes, int64_t count) override;
@@ -45,6 +47,7 @@ public:
 protected:
     // Gives the system's error number, or 0.
     int WriteBuffer();
+    [[noreturn]] void ThrowReadError(int error) const;
     [[noreturn]] void ThrowWriteError(int error) const;
     void EnsureOpen() const;
 

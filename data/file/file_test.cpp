@@ -523,20 +523,29 @@ TEST_F(File, OnlyWhatWasLookedAtIsReplacedOrDeleted)
         file.ReplaceOnly(files);
         file.Commit();
     };
-    const int64_t time = ZFile::GetTimes(path).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970;
-    const platform::FileStatus same = {.size = 4, .writeTime = time};
-    const platform::FileStatus larger = {.size = 5, .writeTime = time};
+    const platform::FileStatus same = ZFileStream(path).GetStatus();
+    const platform::FileStatus larger = {.size = 5, .writeTime = same.writeTime};
     // As a sound that has been edited.
-    const platform::FileStatus older = {.size = 4, .writeTime = time - 60};
+    const platform::FileStatus older = {.size = 4, .writeTime = same.writeTime - 60};
     EXPECT_THROW(replace({larger, older}), ZException);
-    EXPECT_THROW(ZFile::Delete(path, {larger, older}), ZException);
+    EXPECT_THROW(ZFile::Delete(path, platform::KnownFiles{larger, older}), ZException);
     EXPECT_EQ(Load(path), "mine");
     replace({larger, same});
     EXPECT_EQ(Load(path), "");
-    ZFile::Delete(path, {larger});
+    ZFile::Delete(path, platform::KnownFiles{larger});
     EXPECT_TRUE(IsGone(path));
     replace({larger});
     EXPECT_EQ(Load(path), "");
+
+    // A link is known by what it leads to, which stays.
+    const platform::FileStatus target = ZFileStream(Save("target", "mine")).GetStatus();
+    MakeLink("target", "link");
+    MakeLink("no target", "dead link");
+    EXPECT_THROW(ZFile::Delete(Path("link"), platform::KnownFiles{larger}), ZException);
+    EXPECT_THROW(ZFile::Delete(Path("dead link"), platform::KnownFiles{target}), ZException);
+    ZFile::Delete(Path("link"), platform::KnownFiles{target});
+    EXPECT_TRUE(IsGone(Path("link")));
+    EXPECT_EQ(Load(Path("target")), "mine");
 }
 
 TEST_F(File, NothingWaitsForAPipeInThePlaceOfAFolder)

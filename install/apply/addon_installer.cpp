@@ -351,11 +351,11 @@ private:
     }
 
     // Both may be large.
-    bool HasContentOf(const ZXmlItem& item, const ZString& path)
+    ZFileMark ReadIfSame(const ZXmlItem& item, const ZString& path)
     {
         m_progress.ThrowIfClosing();
         m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_job.path)), 0);
-        return HasContent(path, m_package, item);
+        return ::ReadIfSame(path, m_package, item);
     }
 
     // Gives what keeps a new file or folder from its place, since it isn't the addon's own: a file, or a folder that
@@ -378,7 +378,7 @@ private:
             const ZString path = inTheWay + place.Mid(root.Length());
             // The sounds of other addons in a folder are not the addon's to delete.
             isOwn &= isFolder
-                || (folder.FindInstalled(path) && !IsOthers(place) && (path == inTheWay || list.files.contains(path)));
+                || (folder.Recognize(path) && !IsOthers(place) && (path == inTheWay || list.files.contains(path)));
             // One file takes the place of another in one step.
             if (isFolder || needsFolder || path != target)
                 found.insert(path);
@@ -409,29 +409,25 @@ private:
             const bool leadsOut = folder.LeadsOut(relative);
             // Without the link, an installation would bring the file.
             const ZString obstacle = leadsOut ? folder.FindLink(relative) : FindObstacle(item, folder, list, giveWay);
-            // Asked before the file is read: what changes it meanwhile gives it another time.
-            platform::FileStatus there;
-            if (!obstacle.IsEmpty())
-                platform::GetStatus(ToSystemPath(path), there);
-            const bool isSame = !obstacle.IsEmpty() && HasContentOf(item, path);
+            const ZFileMark same = obstacle.IsEmpty() ? ZFileMark() : ReadIfSame(item, path);
             // On a drive that takes no times, a killed installation has left files that no mark fits.
             const auto [first, last] = list.files.equal_range(relative);
             const bool wasPlanned = std::any_of(first, last, [](const auto& file) { return file.second.IsKnown(); });
-            if (obstacle.IsEmpty() || (isSame && !leadsOut && (list.isRebuilt || wasPlanned))) {
+            if (obstacle.IsEmpty() || (same.IsKnown() && !leadsOut && (list.isRebuilt || wasPlanned))) {
                 const ZFileMark mark
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
                 planned[relative] = mark;
                 folder.AddKnown(relative, known[relative]);
                 known[relative].push_back(mark.AsStatus());
-                if (isSame)
-                    known[relative].push_back(there);
+                if (same.IsKnown())
+                    known[relative].push_back(same.AsStatus());
                 chosen.AddSubItem(item);
                 continue;
             }
             // Of one of the addon's that he has changed, the mark stays: he may take that back.
             if (!list.files.contains(relative))
                 list.files.emplace(relative, ZFileMark());
-            if (!isSame)
+            if (!same.IsKnown())
                 m_keptFiles.insert(obstacle);
         }
         // When all the rest has come.

@@ -178,7 +178,7 @@ std::vector<ZAddonFolder::File> ZAddonFolder::Find(const ZString& path) const
     return found;
 }
 
-const ZFileMark* ZAddonFolder::FindInstalled(const ZString& path)
+const ZFileMark* ZAddonFolder::Recognize(const ZString& path)
 {
     const std::vector<File> files = Find(path);
     if (files.empty() || LeadsOut(path))
@@ -193,8 +193,6 @@ const ZFileMark* ZAddonFolder::FindInstalled(const ZString& path)
 
 void ZAddonFolder::AddKnown(const ZString& path, platform::KnownFiles& known) const
 {
-    // An empty file, which may always go: without any entry, every other might, too.
-    known.emplace_back();
     for (const File& file : Find(path))
         known.push_back(file.mark->AsStatus());
 }

@@ -156,11 +156,11 @@ private:
         const ZString place = folder.Locate(path);
         if (!folder.LeadsOut(path) && IsGone(place))
             return;
-        const ZFileMark* mark = folder.FindInstalled(path);
+        const ZFileMark* mark = folder.Recognize(path);
         if (!mark)
             m_result.keptFiles.insert(place);
         else if (!folder.LeaveToOthers(path, *mark, list)) {
-            ZFile::Delete(place, {mark->AsStatus()});
+            ZFile::Delete(place, platform::KnownFiles{mark->AsStatus()});
             m_hasRemoved = true;
         }
     }

@@ -1,5 +1,4 @@
 #include "install/apply/file_mark.h"
-#include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/file/system_path.h"
 #include "data/stream/md5.h"
@@ -29,17 +28,6 @@ ZString ReadDigest(ZStream& content)
     return digest.GetDigestText();
 }
 
-bool HasDigest(const ZString& path, const ZString& digest)
-{
-    bool hasDigest = false;
-    Attempt("Read file", [&] {
-        ZFileStream file(path);
-        hasDigest = ReadDigest(file) == digest;
-    });
-    ThrowIfClosing();
-    return hasDigest;
-}
-
 void ZFileMark::Store(ZXmlItem& recordItem) const
 {
     if (!IsKnown())
@@ -48,6 +36,19 @@ void ZFileMark::Store(ZXmlItem& recordItem) const
     recordItem.SetAttribute("time", time);
     if (!digest.IsEmpty())
         recordItem.SetAttribute("md5", digest);
+}
+
+ZFileMark ZFileMark::Read(const ZString& path)
+{
+    ZFileMark mark;
+    Attempt("Read file", [&] {
+        ZFileStream file(path);
+        // Asked before the content is read: what changes that meanwhile gives the file another time.
+        const platform::FileStatus status = file.GetStatus();
+        mark = {status.size, status.writeTime, ReadDigest(file)};
+    });
+    ThrowIfClosing();
+    return mark;
 }
 
 bool ZFileMark::MatchesStatus(const ZString& path) const
@@ -61,26 +62,18 @@ bool ZFileMark::MatchesStatus(const ZString& path) const
     return status.size == size && std::abs(status.writeTime - time) <= 1;
 }
 
-bool ZFileMark::Matches(const ZString& path) const
-{
-    if (MatchesStatus(path))
-        return true;
-    platform::FileStatus status;
-    if (const int error = platform::GetStatus(ToSystemPath(path), status); error && error != ENOENT && error != ENOTDIR)
-        return true;
-    return !digest.IsEmpty() && ZFile::GetSize(path) == size && HasDigest(path, digest);
-}
-
 bool ZFileMark::Recognize(const ZString& path)
 {
     if (MatchesStatus(path))
         return true;
-    // Asked before the file is read: what changes it meanwhile gives it another time.
     platform::FileStatus status;
-    const int error = platform::GetStatus(ToSystemPath(path), status);
-    if (!Matches(path))
+    if (const int error = platform::GetStatus(ToSystemPath(path), status))
+        return error != ENOENT && error != ENOTDIR;
+    if (digest.IsEmpty() || status.size != size)
         return false;
-    if (!error)
-        time = status.writeTime;
+    const ZFileMark read = Read(path);
+    if (read.digest != digest)
+        return false;
+    time = read.time;
     return true;
 }

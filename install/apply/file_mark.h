@@ -5,11 +5,9 @@
 class ZStream;
 class ZXmlItem;
 
-// The MD5 digest of all that is left in the stream. What takes long ends when the program is closing: both functions
-// then throw, since a check that was ended has no answer.
+// The MD5 digest of all that is left in the stream. What takes long ends when the program is closing: this and
+// ZFileMark::Read then throw, since a check that was ended has no answer.
 ZString ReadDigest(ZStream& content);
-// Whether the file can be read and its content has that digest.
-bool HasDigest(const ZString& path, const ZString& digest);
 
 // What a record keeps of a file that an installation has written, to tell later whether it is still that file.
 struct ZFileMark {
@@ -22,16 +20,17 @@ struct ZFileMark {
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;
+    // That of the file at the path: size, time and content are those of one file, whatever takes its place meanwhile.
+    // Unknown when it can't be read.
+    static ZFileMark Read(const ZString& path);
 
     bool IsKnown() const { return size >= 0; }
     platform::FileStatus AsStatus() const { return {.size = size, .writeTime = time}; }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is
     // nothing in it to lose.
     bool MatchesStatus(const ZString& path) const;
-    // Reads the file only when nothing but its time has changed: a copy may have a new one. What nobody can look at
-    // matches, in a folder that can't be entered or on a drive that doesn't answer, so that whoever tries to change it
-    // fails and says why.
-    bool Matches(const ZString& path) const;
-    // As Matches, and takes the new time of a file that had to be read, so that nobody reads it again.
+    // Reads the file only when nothing but its time has changed, as a copy's may, and then takes the new one. What
+    // nobody can look at matches, in a folder that can't be entered or on a drive that doesn't answer, so that whoever
+    // tries to change it fails and says why.
     bool Recognize(const ZString& path);
 };

@@ -38,8 +38,10 @@ ZString ReadDigest(const ZPackage& package, const ZXmlItem& item)
     return ReadDigest(*package.OpenItem(item));
 }
 
-bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)
+ZFileMark ReadIfSame(const ZString& path, const ZPackage& package, const ZXmlItem& item)
 {
-    return ZFile::IsFile(path) && ZFile::GetSize(path) == item.GetAttributeInt64("filesize")
-        && HasDigest(path, ReadDigest(package, item));
+    if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
+        return {};
+    const ZFileMark mark = ZFileMark::Read(path);
+    return mark.IsKnown() && mark.digest == ReadDigest(package, item) ? mark : ZFileMark();
 }

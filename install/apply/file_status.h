@@ -3,6 +3,7 @@
 
 class ZPackage;
 class ZXmlItem;
+struct ZFileMark;
 
 bool IsLink(const ZString& path);
 // Whether it is there and belongs to another user of this machine.
@@ -15,5 +16,5 @@ ZString DescribeKeptFile(const ZString& path, const ZString& name);
 ZString DescribeOthers(const ZString& path);
 // The digest of the item's content, as ZFileMark has it.
 ZString ReadDigest(const ZPackage& package, const ZXmlItem& item);
-// Whether the path is a file with the content of that item.
-bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item);
+// The mark of the file at the path if it has the content of that item; otherwise an unknown one.
+ZFileMark ReadIfSame(const ZString& path, const ZPackage& package, const ZXmlItem& item);

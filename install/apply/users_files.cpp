@@ -18,7 +18,7 @@ static bool HasPackageContent(const ZString& place, const ZInstallPlan& plan, co
 {
     return std::ranges::all_of(plan, [&](const ZInstallStep& step) {
         return step.kind != Kind::WriteFile || (step.bundle != place && step.path != place)
-            || HasContent(step.path, package, *step.item);
+            || ReadIfSame(step.path, package, *step.item).IsKnown();
     });
 }
 
