@@ -907,6 +907,8 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
 
 TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
 {
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
     // Whatever the first one's umask says.
     ZFile::CreatePath(target.sampleRoot);
     platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), 0777);
@@ -971,6 +973,8 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
 
 TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
 {
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
     ZFile::CreatePath(target.sampleRoot);
     for (const ZString& folder : {target.sampleRoot, GetSystemPath(ZFolder::UserData)})
         platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
@@ -1006,6 +1010,52 @@ TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
         EXPECT_EQ(ZFile::Exists(list.GetPath()) ? Load(list.GetPath()) : "", isHis ? content : "");
         ZFile::DeleteFolder(Path("samples/kit"));
     }
+}
+
+TEST_F(AddonInstallerTest, WhatOnlyAnotherUsersAddonNeedsStaysKnown)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    ZFile::CreatePath(target.sampleRoot);
+    // There, only its owner replaces or deletes a file.
+    platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), 01777);
+    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    const auto pack = [&](const char* name, const char* content) {
+        ZXmlItem index("product");
+        ZXmlItem& samples = index.AddSubItem("Samples");
+        AddFiles(samples, {"room.wav", name});
+        samples.GetSubItem("file").SetAttribute("content", content);
+        return Pack(ZString(name) + ".zproduct", index);
+    };
+    const ZString choir = pack("choir", "room");
+    EXPECT_EQ(Install(pack("brass", "room")), "");
+    for (const char* folder : {"/InstalledProducts", "/ZTonewrightInstruments"})
+        platform::testing::SetAccess((GetSystemPath(ZFolder::UserData) + folder).ToUtf8().c_str(), 0777);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(choir).empty(); }));
+    const ZString brass = pack("brass", "newer");
+    for (const bool isInstalledAgain : {true, false}) {
+        EXPECT_EQ(Uninstall("brass.zproduct"), "");
+        EXPECT_EQ(Join(removal.keptFiles), "");
+        EXPECT_EQ(List(target.sampleRoot), "choir;room.wav");
+        // It isn't installed, for nobody.
+        RecordChosenFolders(target);
+        EXPECT_FALSE(ZAddonRecord("brass.zproduct").Exists());
+        EXPECT_TRUE(platform::testing::RunAsUser(
+            [&] { return Install(brass).empty() && Uninstall("brass.zproduct").empty(); }));
+        EXPECT_EQ(List(target.sampleRoot), "choir;room.wav");
+        if (isInstalledAgain) {
+            EXPECT_EQ(Install(brass), "");
+            EXPECT_EQ(Join(result.keptFiles), "");
+            EXPECT_EQ(Load(Path("samples/room.wav")), "newer");
+        }
+    }
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("choir.zproduct").empty(); }));
+    EXPECT_EQ(List(target.sampleRoot), "room.wav");
+    // Nobody needs it any more.
+    EXPECT_EQ(Install(PackSample("strings.zproduct")), "");
+    EXPECT_EQ(Uninstall("strings.zproduct"), "");
+    EXPECT_FALSE(ZFile::Exists(Path("samples/InstalledAddons")));
+    EXPECT_EQ(List(target.sampleRoot), "");
 }
 
 TEST_F(AddonInstallerTest, AnAddonMayBringAFileTwice)

@@ -7,7 +7,9 @@
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "install/apply/addon_installer.h"
 #include "install/apply/file_status.h"
+#include "runtime/folders.h"
 #include <algorithm>
 
 static ZString GetListFolder(const ZString& folder)
@@ -30,7 +32,8 @@ ZStringArray FindAddonLists(const ZString& folder)
     ZStringArray files;
     const ZString lists = GetListFolder(folder);
     for (const ZString& name : ZFile::GetFileList(lists, lists, {}))
-        if (HasExtension(name, u"xml") && Attempt("Read name", [&] { JoinUntrustedPath(lists, name); }))
+        if (HasExtension(name, u"xml") && IsAddonFile(GetFileTitle(name))
+            && Attempt("Read name", [&] { JoinUntrustedPath(lists, name); }))
             files.push_back(GetFileTitle(name));
     return files;
 }
@@ -145,13 +148,14 @@ bool ZAddonList::HasFiles() const
 
 ZAddonFolder::ZAddonFolder(const ZString& path)
     : m_path(path)
+    , m_leftFiles(m_lists.emplace_back(path, "Left by " + GetFileName(GetSystemPath(ZFolder::Home))))
 {
-    for (const ZString& file : FindAddonLists(path)) {
-        ZAddonList& list = m_lists.emplace_back(path, file);
+    for (const ZString& file : FindAddonLists(path))
+        m_lists.emplace_back(path, file);
+    for (ZAddonList& list : m_lists)
         for (auto& [name, mark] : list.files)
             if (mark.IsKnown())
                 m_files.emplace(name, File{&list, &mark});
-    }
 }
 
 ZAddonList& ZAddonFolder::GetList(const ZString& file)
@@ -220,17 +224,22 @@ bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, con
     };
     std::map<ZAddonList*, bool> others;
     for (const File& file : Find(path))
-        if (file.list != &list)
+        if (file.list != &list && file.list != &m_leftFiles)
             others[file.list] |= isSame(*file.mark);
     for (const auto& [other, knowsFile] : others)
         if (!knowsFile) {
             other->files.emplace(path, mark);
             m_changed.insert(other);
         }
+    if (!others.empty())
+        return true;
     // Where this user's file was, another user's addon does without its own.
     const auto needsFile
         = [&](const ZAddonList& other) { return other.BelongsToOthers() && other.files.contains(path); };
-    return !others.empty() || std::ranges::any_of(m_lists, needsFile);
+    const bool isNeeded = std::ranges::any_of(m_lists, needsFile);
+    if (isNeeded)
+        m_newLeftFiles.emplace(path, mark);
+    return isNeeded;
 }
 
 void ZAddonFolder::SaveOthers()
@@ -239,4 +248,9 @@ void ZAddonFolder::SaveOthers()
         // A damaged one must not pass for a whole one, and another user saves his own.
         if (list->GetProblem().IsEmpty() && !list->BelongsToOthers())
             list->Save();
+    if (m_leftFiles.GetProblem().IsEmpty() && !m_leftFiles.BelongsToOthers()) {
+        m_leftFiles.files.swap(m_newLeftFiles);
+        // A neighbour may have put something in its place, which must hinder no removal.
+        Attempt("Save left files", [&] { m_leftFiles.files.empty() ? m_leftFiles.Delete() : m_leftFiles.Save(); });
+    }
 }

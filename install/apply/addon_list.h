@@ -75,10 +75,14 @@ public:
     bool LeadsOut(const ZString& path);
     // The link by which the path does so.
     ZString FindLink(ZString path);
-    // Whether another list than that one has the file, too. It then gets the mark, by which it goes on knowing the
-    // file.
+    // What this user's removals have left, since only another user's addon needed it. Recognize still knows it, and his
+    // next removal takes what nobody needs any more. It has a list of its own: if the removed addon's stayed, others
+    // could not always install that.
+    const std::multimap<ZString, ZFileMark>& GetLeftFiles() const { return m_leftFiles.files; }
+    // Whether another addon than that of the list has the file, too. Its list then gets the mark, by which it goes on
+    // knowing the file. Another user's can't: there the left files get it.
     bool LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list);
-    // Saves what LeaveToOthers has changed.
+    // Saves what LeaveToOthers has changed. The left files are those that it has left by now.
     void SaveOthers();
 
 private:
@@ -90,6 +94,8 @@ private:
 
     const ZString m_path;
     std::deque<ZAddonList> m_lists;
+    ZAddonList& m_leftFiles;
+    std::multimap<ZString, ZFileMark> m_newLeftFiles;
     std::multimap<ZString, File, ZNameLess> m_files;
     // The folders that were looked at.
     std::map<ZString, bool> m_leadsOut;

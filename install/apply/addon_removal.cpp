@@ -109,14 +109,16 @@ private:
         // A full disk only hinders this.
         const bool isSaved = Attempt("Save list", [&] { list.Save(); });
         std::set<ZString> subfolders = list.folders;
+        auto files = list.files;
+        files.insert(folder.GetLeftFiles().begin(), folder.GetLeftFiles().end());
         double done = 0;
-        for (auto file = list.files.begin(); file != list.files.end(); file = list.files.upper_bound(file->first)) {
+        for (auto file = files.begin(); file != files.end(); file = files.upper_bound(file->first)) {
             // The list keeps the rest for the next removal.
             if (m_progress.IsClosing()) {
                 m_failures.insert("The removal has been interrupted.");
                 return;
             }
-            const double share = done++ / double(list.files.size());
+            const double share = done++ / double(files.size());
             m_progress.Show(ZFormat("Uninstalling {0}...", m_record.GetName()),
                 m_job.progressStart + share * (m_job.progressEnd - m_job.progressStart));
             const ZString& path = file->first;
