@@ -751,8 +751,8 @@ void ZAddons::TellOfRemovals()
                 failure + u'\n' + Join({removed.errors.begin(), removed.errors.end()}, u"\n").Left(262144)));
     if (!removed.keptFiles.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
-            "These stay. Files were there before or have changed since they were installed, so they may be yours. "
-            "Folders have copies of an addon or are another user's, or their drives are away.",
+            "These stay. Files were there before or have changed since they were installed, so they may be yours or "
+            "another user's. Folders have copies of an addon or are another user's, or their drives are away.",
             removed.keptFiles));
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
