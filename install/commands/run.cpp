@@ -69,6 +69,8 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
     m_removals.clear();
     if (m_members.empty()) {
         m_model.ClearRequests();
+        // The user may have asked for addons, too.
+        m_services.worker.Wake();
         ShowMessages();
         return false;
     }
@@ -470,13 +472,13 @@ void ZInstallRun::End()
         if (!GetFiles(&ZPackageResult::installed).empty())
             results.push_back(ScanAdvice);
     }
+    // Nobody may be there to answer a box while the addons come that have waited for the plug-ins.
+    m_services.worker.Wake();
     ShowMessages(results);
 }
 
 void ZInstallRun::ShowMessages(const ZStringArray& results)
 {
-    // Nobody may be there to answer a box while the addons come that have waited for the plug-ins.
-    m_services.worker.Wake();
     if (m_mode.silent)
         return;
     ZStringArray messages = m_failures;
