@@ -510,6 +510,31 @@ TEST_F(ProgramTest, ASignalEndsTheBoxAboutADamagedCatalogue)
     EXPECT_EQ(program->exitCode(), ExitFailed);
 }
 
+TEST_F(ProgramTest, AQuestionThatASignalEndsIsAskedAgain)
+{
+    ZXmlItem product("product");
+    product.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
+    ZThreadPool pool;
+    server->PublishFile("Addons/Strings.zproduct", [&](ZStream& package) {
+        WritePackage(product, package, [](const ZXmlItem&) { return std::unique_ptr<ZStream>(); }, pool);
+    });
+    ZXmlItem& addon = server->addons.AddSubItem("item");
+    addon.SetAttribute("name", "Strings");
+    addon.SetAttribute("url", "/download/Addons/Strings.zproduct");
+    server->Save();
+    ZFile::Copy(Save("mine", "damaged"), GetSystemPath(ZFolder::UserData) + "/ZTonewright.presets");
+    Start();
+    user->Click(AddonsTab);
+    user->Click("Download & Install");
+    user->Reads("Preset file seems to be corrupt");
+    Interrupt();
+    Start();
+    user->Answer("Preset file seems to be corrupt", "Yes");
+    user->Click(AddonsTab);
+    user->Sees("Installed version 1");
+    Close();
+}
+
 TEST_F(ProgramTest, ASecondInstanceIsRefused)
 {
     Start();

@@ -16,9 +16,15 @@ ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, 
     });
 
     ZManager manager(arguments, dataFolder, dialogs, [&] { return isEndRequested; });
+    // Not only when the manager ends: the answer that closing gives to an open question must not pass for the user's.
+    const auto beginClosing = [&] {
+        dialogs.BeginClosing();
+        manager.progress.SetClosing();
+    };
+    onEndRequested.AddHandler(&run, beginClosing);
     if (manager.Start() == ZManager::Started::Ready && !isEndRequested) {
         ZMainWindow window(manager);
-        window.OnClosing.AddHandler(&run, [&] { dialogs.BeginClosing(); });
+        window.OnClosing.AddHandler(&run, beginClosing);
         window.ShowModal();
     }
     dialogs.BeginClosing();
