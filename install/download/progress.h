@@ -22,7 +22,8 @@ public:
     void SetAbortRequested(bool abort) { m_abortRequested = abort; }
     bool IsAbortRequested() const { return m_abortRequested || m_isClosing; }
 
-    // The program is ending: from now on all work is aborted, installations and removals too.
+    // The program is ending: from now on all work is aborted, installations and removals too. What may outlast this
+    // object, such as a look at the disk, asks platform::main_thread::refusesCalls instead.
     void SetClosing() { m_isClosing = true; }
     bool IsClosing() const { return m_isClosing; }
     void ThrowIfClosing() const;
