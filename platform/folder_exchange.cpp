@@ -1,4 +1,6 @@
 #include "platform/folder_exchange.h"
+#include "platform/error.h"
+#include "platform/file.h"
 #include "platform/own_links.h"
 #include <cerrno>
 #include <cstdio>
@@ -29,8 +31,48 @@ bool CanChangeFolder(const std::string& path)
     return CheckAccess(path) == 0;
 }
 
+std::string GetDraftPath(const std::string& path)
+{
+    const std::string folder = FolderOf(path);
+    return folder + "/.corvinta-" + std::to_string(geteuid()) + path.substr(path.rfind('/')) + ".part";
+}
+
+// Whether only this user can have put anything beside the draft. What others may write to could be any folder of his.
+static bool IsPrivate(const std::string& draft)
+{
+    Place place;
+    struct stat status;
+    if (BelongsToOthers(FolderOf(draft)) || place.Find(draft) || fstat(place.GetFolder(), &status) < 0)
+        return false;
+    if (!(status.st_mode & 022))
+        return true;
+    // Some drives give everybody all rights, and take none away.
+    constexpr const char* name = ".rights";
+    if (mkdirat(place.GetFolder(), name, 0700) < 0)
+        return false;
+    const bool hasNone = fstatat(place.GetFolder(), name, &status, AT_SYMLINK_NOFOLLOW) == 0 && status.st_mode & 022;
+    unlinkat(place.GetFolder(), name, AT_REMOVEDIR);
+    return hasNone;
+}
+
+int PrepareDraft(const std::string& draft)
+{
+    Place place;
+    if (const int refused = place.Find(FolderOf(draft)))
+        return refused;
+    if (mkdirat(place.GetFolder(), place.GetName(), 0700) == 0)
+        return 0;
+    return errno != EEXIST ? errno : IsPrivate(draft) ? 0 : EACCES;
+}
+
+bool HasDraft(const std::string& draft)
+{
+    FileStatus status;
+    return GetStatus(draft, status) == 0 && IsPrivate(draft);
+}
+
 // Goes from folder to folder by their handles: whoever can write there, too, can't lead it to others meanwhile.
-static int Clone(int parent, const char* name, int newParent, const char* newName)
+static int Clone(int parent, const char* name, int newParent, const char* newName, FileStatus* which = nullptr)
 {
     const auto open = [](int folder, const char* entry) {
         const int handle = openat(folder, entry, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
@@ -41,6 +83,10 @@ static int Clone(int parent, const char* name, int newParent, const char* newNam
     const auto source = open(parent, name);
     if (!source || fstat(dirfd(source.get()), &status) < 0 || mkdirat(newParent, newName, status.st_mode & 07777) < 0)
         return errno;
+    if (which) {
+        which->device = status.st_dev;
+        which->inode = status.st_ino;
+    }
     const auto target = open(newParent, newName);
     if (!target)
         return errno;
@@ -66,7 +112,7 @@ static int Clone(int parent, const char* name, int newParent, const char* newNam
     }
 }
 
-int CloneFolder(const std::string& path, const std::string& newPath)
+int CloneFolder(const std::string& path, const std::string& newPath, FileStatus& source)
 {
     Place place, newPlace;
     if (const int refused = place.Find(path))
@@ -75,19 +121,35 @@ int CloneFolder(const std::string& path, const std::string& newPath)
         return refused;
     if (const int denied = CheckAccess(path))
         return denied;
-    return Clone(place.GetFolder(), place.GetName(), newPlace.GetFolder(), newPlace.GetName());
+    return Clone(place.GetFolder(), place.GetName(), newPlace.GetFolder(), newPlace.GetName(), &source);
 }
 
-int Exchange(const std::string& path, const std::string& other)
+int Exchange(const std::string& path, const std::string& other, const FileStatus* known)
 {
-    Place place, otherPlace;
-    if (const int refused = place.Find(path))
+    Place from, to;
+    if (const int refused = from.Find(other))
         return refused;
-    if (const int refused = otherPlace.Find(other))
+    if (const int refused = to.Find(path))
         return refused;
-    const int result
-        = renameat2(place.GetFolder(), place.GetName(), otherPlace.GetFolder(), otherPlace.GetName(), RENAME_EXCHANGE);
-    return result < 0 ? errno : 0;
+    const auto move = [&](unsigned flags) {
+        return renameat2(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName(), flags) == 0;
+    };
+    if (!move(RENAME_EXCHANGE) && (errno != ENOENT || !move(RENAME_NOREPLACE)))
+        return errno;
+    if (!known)
+        return 0;
+    struct stat status;
+    if (fstatat(to.GetFolder(), to.GetName(), &status, AT_SYMLINK_NOFOLLOW) < 0)
+        return errno;
+    if (status.st_dev == known->device && status.st_ino == known->inode)
+        return 0;
+    const std::string name = std::string(from.GetName()) + ".backup";
+    std::string free = name;
+    for (int number = 2; renameat2(to.GetFolder(), to.GetName(), from.GetFolder(), free.c_str(), RENAME_NOREPLACE) < 0
+        && errno == EEXIST;
+        ++number)
+        free = name + std::to_string(number);
+    return Exchanged;
 }
 
 }

@@ -7,36 +7,59 @@
 #include "platform/error.h"
 #include "platform/folder_exchange.h"
 
+[[noreturn]] static void ThrowNotReplaced(const ZString& bundle, int error)
+{
+    throw ZException(ZFormat("Could not replace \"{0}\". {1}", bundle, platform::ErrorText(error)));
+}
+
 static ZString GetDraftPath(const ZString& bundle)
 {
-    return ZFile::GetSiblingPath(bundle, "." + GetFileName(bundle) + ".part");
+    return ZString::FromFileName(platform::GetDraftPath(ToSystemPath(bundle)));
 }
 
 bool ZBundleDraft::HasRemains(const ZString& bundle)
 {
-    return !bundle.IsEmpty() && ZFile::Exists(GetDraftPath(bundle));
+    return !bundle.IsEmpty() && platform::HasDraft(ToSystemPath(GetDraftPath(bundle)));
 }
 
 void ZBundleDraft::DeleteRemains(const ZString& bundle)
 {
+    if (bundle.IsEmpty())
+        return;
+    const ZString draft = GetDraftPath(bundle);
     if (HasRemains(bundle))
-        ZFile::DeleteFolder(GetDraftPath(bundle));
+        ZFile::DeleteFolder(draft);
+    // The last draft takes the folder around it along.
+    platform::RemoveFolder(ToSystemPath(GetDirectory(draft)));
 }
 
 ZBundleDraft::ZBundleDraft(const ZString& bundle)
     : m_bundle(bundle)
     , m_draft(GetDraftPath(bundle))
 {
-    // What has been a single file is deleted once the bundle is complete.
-    if (IsGone(m_bundle) || ZFile::IsFile(m_bundle)) {
-        DeleteRemains(m_bundle);
-        return;
-    }
-    // While the two are alike, an exchange shows at no risk whether the disk can do it.
     const std::string path = ToSystemPath(m_bundle);
     const std::string draft = ToSystemPath(m_draft);
-    if (!Attempt("Delete draft", [this] { DeleteRemains(m_bundle); }) || platform::CloneFolder(path, draft)
-        || platform::Exchange(path, draft))
+    const auto prepare = [&] {
+        if (!Attempt("Delete draft", [this] { DeleteRemains(m_bundle); }))
+            return false;
+        ZFile::CreatePath(GetDirectory(m_bundle));
+        if (platform::PrepareDraft(draft))
+            return false;
+        // What has been a single file is deleted once the bundle is complete.
+        if (IsGone(m_bundle) || ZFile::IsFile(m_bundle)) {
+            platform::GetStatus(path, m_former, platform::Links::Stay);
+            return true;
+        }
+        // While the two are alike, an exchange shows at no risk whether the disk can do it.
+        platform::FileStatus source;
+        if (platform::CloneFolder(path, draft, source) || platform::GetStatus(draft, m_former))
+            return false;
+        const int error = platform::Exchange(draft, path, &source);
+        if (error == platform::Exchanged)
+            ThrowNotReplaced(m_bundle, error);
+        return !error;
+    };
+    if (!prepare())
         m_draft = m_bundle;
 }
 
@@ -47,16 +70,13 @@ ZBundleDraft::~ZBundleDraft()
 
 void ZBundleDraft::Publish()
 {
-    if (m_draft == m_bundle)
+    // Another user may have been quicker: his plug-in serves both.
+    if (m_draft == m_bundle || IsOthers(m_bundle))
         return;
-    const bool hasDraft = ZFile::Exists(m_draft);
-    const bool hasBundle = ZFile::Exists(m_bundle);
-    if (hasDraft && hasBundle) {
-        if (const int error = platform::Exchange(ToSystemPath(m_draft), ToSystemPath(m_bundle)))
-            throw ZException(ZFormat("Could not replace \"{0}\". {1}", m_bundle, platform::ErrorText(error)));
-    } else if (hasDraft) {
-        ZFile::Rename(m_draft, m_bundle);
-    } else if (hasBundle) {
-        ZFile::Rename(m_bundle, m_draft);
+    if (!ZFile::Exists(m_bundle)) {
+        if (ZFile::Exists(m_draft))
+            ZFile::Rename(m_draft, m_bundle);
+    } else if (const int error = platform::Exchange(ToSystemPath(m_draft), ToSystemPath(m_bundle), &m_former)) {
+        ThrowNotReplaced(m_bundle, error);
     }
 }

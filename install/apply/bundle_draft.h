@@ -1,13 +1,14 @@
 #pragma once
 #include "foundation/text/string.h"
+#include "platform/file.h"
 
-// The next state of a bundle, a folder that hosts take for one plug-in. It is made beside the bundle, under a name that
-// hosts don't look at, and begins with all that the bundle holds; its files may be replaced or deleted, but not
+// The next state of a bundle, a folder that hosts take for one plug-in. It is made beside the bundle, where neither
+// hosts nor other users look, and begins with all that the bundle holds; its files may be replaced or deleted, but not
 // changed. Whenever the program is killed, a host sees the old bundle or the new one, and a draft that is left over may
 // be deleted.
 //
-// Where the disk can't exchange two folders, the bundle is a link or has a protected folder, or an old draft can't be
-// deleted, an existing bundle is changed in place.
+// Where the disk can't exchange two folders, the bundle is a link or has a protected folder, or no draft can be made, a
+// bundle is changed in place.
 class ZBundleDraft {
 public:
     explicit ZBundleDraft(const ZString& bundle);
@@ -27,4 +28,6 @@ public:
 private:
     const ZString m_bundle;
     ZString m_draft;
+    // What has the bundle's name until then.
+    platform::FileStatus m_former;
 };

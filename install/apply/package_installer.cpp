@@ -220,9 +220,6 @@ void CheckRoom(const ZInstallPlan& plan, const ZPackageJob& job)
     // Most disks have room for all, and no file needs to be looked at.
     if (Attempt("Check room", [&] { RequireRoomFor(plan, GetNewSize); }))
         return;
-    // A killed installation may have left as much as this one needs.
-    for (const ZInstallStep& step : plan)
-        Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
     // Programs lie beside their predecessors until all are complete. Other files are replaced one by one.
     RequireRoomFor(plan, [&](const ZInstallStep& step) {
         const int64_t freed = IsProgram(step) ? 0 : std::max<int64_t>(ZFile::GetSize(step.path), 0);
@@ -265,6 +262,9 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     const bool isInstalledForGood = IsInstalledForGood(package);
     if (!isInstalledForGood) {
         ignored = CheckReach(plan, record, job, target, result);
+        // A killed installation may have left as much as this one needs, also where another user's plug-in is by now.
+        for (const ZInstallStep& step : plan)
+            Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
         result.notes = LeaveToOthers(plan, package);
         CheckRoom(plan, job);
         usersFiles.MakeRoom(plan, record, package);

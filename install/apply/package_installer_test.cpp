@@ -3,6 +3,7 @@
 #include "data/tree/tree_file.h"
 #include "install/apply/install_record.h"
 #include "install/testing/installation_test.h"
+#include "platform/folder_exchange.h"
 #include "platform/main_thread.h"
 #include <algorithm>
 
@@ -462,7 +463,6 @@ TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
     EXPECT_NE(Uninstall(), "");
 }
 
-// A program that was killed, as another user, has left something of a bundle that this one can't delete.
 TEST_F(PackageInstallerTest, TellsWhatIsLeftOfARemovedBundle)
 {
     if (getuid() != 0)
@@ -476,17 +476,64 @@ TEST_F(PackageInstallerTest, TellsWhatIsLeftOfARemovedBundle)
     ZFile::CreatePath(Path("vst"));
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
     EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty(); }));
-    Save("vst/.A.vst3.part/plugin.so", "old");
+    const std::string draft = ".corvinta-65534/A.vst3.part/plugin.so";
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return ZFile::CreatePath(Path("vst/.corvinta-65534")); }));
+    Save("vst/" + ZString(draft), "old");
     // The bundle has its successor, so nothing is wrong.
     m_job.repairs = true;
     EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty(); }));
     for (int i = 0; i < 2; ++i) {
-        EXPECT_TRUE(platform::testing::RunAsUser(
-            [&] { return Uninstall().find("vst/.A.vst3.part/plugin.so") != std::string::npos; }));
-        EXPECT_EQ(Read("vst"), ".A.vst3.part/;.A.vst3.part/plugin.so=old");
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall().find(draft) != std::string::npos; }));
+        EXPECT_EQ(Read("vst"), ".corvinta-65534/;.corvinta-65534/A.vst3.part/;" + draft + "=old");
     }
-    EXPECT_EQ(Uninstall(), "");
+    ZFile::DeleteFolder(Path("vst/.corvinta-65534"));
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall().empty(); }));
     EXPECT_EQ(Read("vst"), "");
+}
+
+// Whoever may write to the folder can give the user's own folders there any name.
+TEST_F(PackageInstallerTest, NoOtherFolderIsTakenForADraft)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
+    Pack(script);
+    const ZString draft
+        = ZString::FromFileName(platform::GetDraftPath(Path("vst/A.vst3").ToUtf8())).Mid(Path("").Length());
+    for (const ZString& name : {ZString("vst/.A.vst3.part"), GetDirectory(draft), draft}) {
+        Save(name + "/A.so", "mine");
+        // Others may write there, too.
+        if (name == draft)
+            platform::testing::SetAccess(Path(GetDirectory(draft)).ToUtf8().c_str(), 0775);
+        Save(name + "/takes/1.wav", "mine");
+        const std::string own = Read(name);
+        for (int i = 0; i < 2; ++i) {
+            m_job.repairs = i;
+            EXPECT_EQ(Install(), "");
+            EXPECT_EQ(Read("vst/A.vst3"), "A.so=a");
+            EXPECT_EQ(Read(name), own);
+        }
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_FALSE(ZFile::Exists(Path("vst/A.vst3")));
+        EXPECT_EQ(Read(name), own);
+    }
+}
+
+TEST_F(PackageInstallerTest, AnotherUsersKilledInstallationHoldsUpNobody)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
+    AddFile(script, "A.presets", "p");
+    Pack(script);
+    platform::testing::RunAndKill([&] { InstallAndDieAt("vst/A.presets"); });
+    ZFile::Delete(Path("vst/A.presets"));
+    EXPECT_NE(Read("vst"), "");
+    for (const char* path : {"", "vst"})
+        platform::testing::SetAccess(Path(path).ToUtf8().c_str(), 0777);
+    m_job.statePath = Path("other/test.state");
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty(); }));
+    EXPECT_EQ(Load(Path("vst/A.vst3/A.so")), "a");
 }
 
 TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
@@ -650,7 +697,7 @@ TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
         return error;
     };
     // What a killed installation has left gives way.
-    Save("vst/.A.vst3.part/A.so", std::string(Size, 'x'));
+    Save("vst/.corvinta-0/A.vst3.part/A.so", std::string(Size, 'x'));
     EXPECT_EQ(install("17.01", true, {"A.so"}), "");
     EXPECT_EQ(install("17.01", false, {"1", "2"}), "");
     // The data files are replaced one by one, and a host needs the old bundle until the new one is there.
