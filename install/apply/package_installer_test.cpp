@@ -518,6 +518,34 @@ TEST_F(PackageInstallerTest, NoOtherFolderIsTakenForADraft)
     }
 }
 
+// Nor does it help to exchange the plug-in once it has been looked at.
+TEST_F(PackageInstallerTest, WhatIsExchangedMeanwhileStays)
+{
+    const auto pack = [&](const char* version, const char* other) {
+        ZXmlItem script = MakeScript("Plugins");
+        AddFile(script, "0.presets", "p");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        for (const char* name : {"A.so", other})
+            AddFile(bundle, name, version, GetTime(version).c_str());
+        Pack(script);
+        m_job.version = version;
+    };
+    for (const char* name : {"A.so", "dropped"}) {
+        SCOPED_TRACE(name);
+        pack("17.01", "dropped");
+        EXPECT_EQ(Install(), "");
+        Save(ZString("vst/takes/") + name, "mine!");
+        Save("vst/0.presets", "damaged");
+        pack("17.02", "added");
+        dialogs.onRewrite = [&] { platform::Exchange(Path("vst/A.vst3").ToUtf8(), Path("vst/takes").ToUtf8()); };
+        EXPECT_NE(Install().find("exchanged"), std::string::npos);
+        EXPECT_EQ(Load(Path(ZString("vst/A.vst3/") + name)), "mine!");
+        dialogs.onRewrite = {};
+        ZFile::DeleteFolder(Path("vst"));
+        ZFile::Delete(m_job.statePath);
+    }
+}
+
 TEST_F(PackageInstallerTest, AnotherUsersKilledInstallationHoldsUpNobody)
 {
     if (getuid() != 0)

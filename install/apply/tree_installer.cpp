@@ -164,6 +164,10 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, 
         return WriteToLog("ERROR: File not open!");
     // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
     target.waitsForDisk = exists || !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
+    target.replacedFiles = step.known;
+    // Two folders of a package may go to one.
+    if (const auto written = m_written.find(step.path); written != m_written.end() && step.known)
+        target.replacedFiles->push_back(written->second.AsStatus());
     target.onProgress = [&](int64_t count) {
         m_doneWork += double(count);
         ShowProgress("Installing ", step.path);
@@ -233,7 +237,7 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
     if (MayHoldUsersPresets(step))
         return WriteToLog("    Not deleting the file, since it is a presets file");
     WriteToLog("    Deleting file " + step.path);
-    TryToDelete([&] { ZFile::Delete(LocateForChange(step)); });
+    TryToDelete([&] { ZFile::Delete(LocateForChange(step), step.known); });
 }
 
 // A failure is told after all other steps.

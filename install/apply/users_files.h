@@ -19,7 +19,8 @@ public:
     ZUsersFiles(const ZUsersFiles&) = delete;
     ZUsersFiles& operator=(const ZUsersFiles&) = delete;
 
-    void MakeRoom(const ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package);
+    // The plan's steps get to know the latter.
+    void MakeRoom(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package);
     // What to tell of those that have a successor now.
     ZStringArray Describe() const;
 
