@@ -546,6 +546,30 @@ TEST_F(PackageInstallerTest, WhatIsExchangedMeanwhileStays)
     }
 }
 
+TEST_F(PackageInstallerTest, AnotherUserMayBeQuicker)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
+    AddFile(script, "B.presets", "p");
+    AddFile(AddFolder(script, "C.vst3"), "C.so", "c");
+    AddFile(script, "D.so", "d");
+    Pack(script);
+    Save("vst/B.presets", "damaged");
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
+    const std::string others = "A.vst3/;A.vst3/A.so=his;B.presets=damaged;C.vst3/;C.vst3/C.so=his;D.so=his";
+    dialogs.onRewrite = [&] {
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            for (const char* file : {"vst/A.vst3/A.so", "vst/C.vst3/C.so", "vst/D.so"})
+                Save(file, "his");
+            return Read("vst").ends_with(others);
+        }));
+    };
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), others);
+}
+
 TEST_F(PackageInstallerTest, AnotherUsersKilledInstallationHoldsUpNobody)
 {
     if (getuid() != 0)

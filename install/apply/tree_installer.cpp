@@ -9,6 +9,7 @@
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
 #include "install/apply/preset_file_merger.h"
+#include "install/apply/users_files.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <set>
@@ -63,6 +64,9 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 
 void ZTreeInstaller::Do(const ZInstallStep& step)
 {
+    // Another user may have been quicker: his plug-in serves both.
+    if (m_package && LeadsToOthers(step))
+        return;
     if (step.path != step.root) {
         const bool isFile = step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile;
         WriteToLog(ZFormat("{0} \"{1}\" operation {2}", isFile ? "FILE" : "DIRECTORY", step.path,
