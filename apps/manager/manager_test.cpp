@@ -1557,6 +1557,8 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         const char* requests;
     } cases[] = {
         {"new", "02.12", "", setup, true, true, "s_setup.exe "},
+        {"needs the room of a copy", "02.12", "", "#!/bin/sh\n[ ! -e '" + found.ToUtf8() + "' ] || exit 1\n" + setup,
+            true, true, "s_setup.exe "},
         {"found", "02.12", setup, setup, true, true, ""},
         {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
         {"no list", "02.12", setup, setup, false, false, ""},
@@ -1586,7 +1588,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         EXPECT_EQ(TakeRequests(".exe"), c.requests);
         if (c.isStarted) {
             EXPECT_EQ(Load(started), "/silent\n");
-            EXPECT_EQ(Load(found), c.before.empty() ? setup : c.before);
+            EXPECT_EQ(Load(found), c.before.empty() ? c.content : c.before);
             EXPECT_EQ(Read(GetSystemPath(ZFolder::OwnTemporary)), "");
         } else {
             // The manager starts all the same.

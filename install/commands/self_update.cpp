@@ -1,5 +1,7 @@
 #include "install/commands/self_update.h"
+#include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
@@ -105,12 +107,29 @@ ZString GetInstalledManager()
     return ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta/ZHarborkeep");
 }
 
-void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress)
+// Every byte is written: a clone would take no room until the setup is deleted, and then perhaps the user's last.
+static void KeepSetup(const ZString& path, const ZString& usersFile)
+{
+    Attempt("Keep setup", [&] {
+        RequireRoom(GetDirectory(usersFile), ZFile::GetSize(path), GetFileName(path));
+        ZFile::CreatePath(GetDirectory(usersFile));
+        ZFileStream setup(path);
+        ZAtomicFileStream copy(usersFile);
+        setup.CopyTo(copy);
+        copy.Commit(ZDurability::System);
+        WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);
+    });
+}
+
+void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress, const ZString& usersFile)
 {
     WriteToLog("Launching new Harborkeep setup for update.");
     platform::ProgramResult result;
     const auto isAborted = [&] { return progress.IsAbortRequested(); };
     const int error = platform::RunProgram(ToSystemPath(path), {"/silent"}, result, isAborted);
+    // Not before, since the installation may need that room.
+    if (!usersFile.IsEmpty() && IsGone(usersFile))
+        KeepSetup(path, usersFile);
     for (const char* ending : {"", ".md5"})
         Attempt("Delete setup", [&] { ZFile::Delete(path + ending); });
     if (error)
@@ -125,15 +144,22 @@ void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress)
     WriteToLog("Launched new Harborkeep setup for update.");
 }
 
+// The setup's place in the user's downloads. Empty for what isn't named as a setup.
+static ZString GetUsersSetup(const ZString& path)
+{
+    return path.EndsWith(ZString(SetupEnding))
+        ? ZFile::CombinePath(GetSystemPath(ZFolder::Downloads), GetFileName(path))
+        : ZString();
+}
+
 // The server chooses the name, so no file of the user's is replaced: what is started lies in a folder of ours. His
-// downloads only lend what they have of it, and get a copy when they have none.
+// downloads only lend what they have of it.
 static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadProgress& progress)
 {
     const ZString folder = GetSystemPath(ZFolder::OwnTemporary);
     const ZString path = JoinUntrustedPath(folder, name);
-    const ZString usersFile = ZFile::CombinePath(GetSystemPath(ZFolder::Downloads), GetFileName(path));
-    const bool isSetup = usersFile.EndsWith(ZString(SetupEnding));
-    if (isSetup && ZFile::IsFile(usersFile)) {
+    const ZString usersFile = GetUsersSetup(path);
+    if (!usersFile.IsEmpty() && ZFile::IsFile(usersFile)) {
         WriteToLog(ZFormat("\nSetup: {0} for self update already exists! User probably downloaded the latest setup "
                            "manually before and did not run it yet.",
             name));
@@ -143,14 +169,6 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
         });
     }
     DownloadManagerSetup(name, folder, server, progress);
-    if (isSetup && IsGone(usersFile)) {
-        Attempt("Keep setup", [&] {
-            RequireRoom(GetDirectory(usersFile), ZFile::GetSize(path), name);
-            ZFile::CreatePath(GetDirectory(usersFile));
-            ZFile::Copy(path, usersFile);
-            WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);
-        });
-    }
     return path;
 }
 
@@ -237,7 +255,7 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         model.settings.Save();
         if (!model.settings.GetProblem().IsEmpty())
             throw ZException(model.settings.GetProblem());
-        run([&] { LaunchSelfUpdateSetup(path, services.progress); });
+        run([&] { LaunchSelfUpdateSetup(path, services.progress, GetUsersSetup(path)); });
         settings.SetAttribute(InstalledVersion, setup->version);
         model.settings.Save();
         return true;

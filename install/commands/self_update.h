@@ -25,7 +25,8 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
     double progressStart = 0, double progressEnd = 1);
 
 // Runs a setup, which must have been verified, until it has installed its version, and deletes it with its MD5 list.
-// Throws its reason when it can't be installed; what was installed before is then still there.
-void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress);
+// Throws its reason when it can't be installed; what was installed before is then still there. At usersFile,
+// the user keeps a copy if there is still room for it, and no file yet.
+void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress, const ZString& usersFile = {});
 // The program that setups install.
 ZString GetInstalledManager();
