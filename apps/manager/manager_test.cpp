@@ -607,6 +607,29 @@ TEST_F(ManagerTest, AddonsThatDontFitAreToldOfTogether)
     EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Flute_2.zproduct")));
 }
 
+TEST_F(ManagerTest, AddonFilesThatAreThereNeedNoRoom)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (1 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    ZFile::CreatePath(Path("m/Corvinta"));
+    for (const char* name : {"Flute", "Oboe"}) {
+        server->AddAddon(name, 1);
+        // With updates that this machine doesn't have.
+        server->addons.FindSubItemWhere("item", "name", name)->SetAttribute("size", "9 MB");
+        for (const char* ending : {"", ".md5"})
+            ZFile::CopyToFolder(server->GetPath(ZFormat("Addons/{0}_1.zproduct{1}", name, ending)), Path("m/Corvinta"));
+    }
+    server->Save();
+    auto manager = Start("m");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(dialogs.said.size(), 1u) << "more than the question";
+    for (const ZAddon& addon : manager->model.addons)
+        EXPECT_TRUE(addon.IsInstalled());
+}
+
 TEST_F(ManagerTest, ADownloadThatHasBegunGoesOnWhateverIsAskedForNext)
 {
     ZFile::CreatePath(Path("m"));
@@ -659,7 +682,7 @@ TEST_F(ManagerTest, WhoLacksRoomForSoundsLearnsWhatHelpsOnTheirDisk)
     SetSampleRoot(Path("m/samples"));
     for (const char* machine : {"m", "a"}) {
         const bool isOneDisk = machine == std::string("m");
-        Save(ZFormat("{0}/PKG/Kernel.pkgm", machine), "a package");
+        Save(ZFormat("{0}/PKG/Kernel.pkgm", machine), std::string(MB, 'x'));
         if (!isOneDisk)
             Save("m/recording", std::string(2 * MB, 'x'));
         auto manager = Start(machine);

@@ -295,6 +295,20 @@ bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
     }
 }
 
+// As far as anybody can tell before it begins. The catalogue's size is rounded, and an addon's also counts its updates.
+static int64_t FindMissingSize(const ZDownload& download)
+{
+    const int64_t present = std::max<int64_t>(ZFile::GetSize(download.localPath), 0);
+    const ZString listPath = download.localPath + ".md5";
+    int64_t size = download.size;
+    if (present < size && ZFile::Exists(listPath))
+        Attempt("Read security info", [&] {
+            ZFileStream file(listPath);
+            size = ZMd5List::Read(file).size;
+        });
+    return std::max<int64_t>(size - present, 0);
+}
+
 static void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what)
 {
     struct Need {
@@ -309,7 +323,7 @@ static void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZSt
         Need& need = disk->second;
         for (need.folder = isNew ? GetDirectory(path) : need.folder; !path.StartsWith(need.folder);)
             need.folder = GetDirectory(need.folder);
-        need.bytes += std::max<int64_t>(download.size - std::max<int64_t>(ZFile::GetSize(path), 0), 0);
+        need.bytes += FindMissingSize(download);
     }
     for (const auto& [mountPoint, need] : disks)
         RequireRoom(need.folder, need.bytes, what);
