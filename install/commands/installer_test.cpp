@@ -858,7 +858,7 @@ TEST_F(InstallerTest, AnUpdateThatDoesntFitIsntBegun)
 {
     constexpr int64_t MB = 1 << 20;
     ZFile::CreatePath(Path("manager"));
-    const platform::testing::SmallDisk disk(Path("manager").ToUtf8(), SpareRoom + 3 * MB);
+    const platform::testing::SmallDisk disk(Path("manager").ToUtf8(), SpareRoom + 4 * MB);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     const auto release = [&](const char* version, int64_t size) {
@@ -868,6 +868,7 @@ TEST_F(InstallerTest, AnUpdateThatDoesntFitIsntBegun)
     };
     release("17.01", 100'000);
     EXPECT_EQ(Session(*this, {}).Install({}), "");
+    Save("manager/PKG/Other.pkgm", std::string(MB, 'x'));
     const ZStringArray former = FindPackages();
 
     // Each of them would fit.

@@ -398,7 +398,9 @@ ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, c
     for (const ZString& file : ZFile::GetFileList(packageCache, {}, {.recursive = true}))
         if (std::ranges::none_of(needed, [&](const ZString& package) { return file.StartsWith(package); }))
             size += std::max<int64_t>(ZFile::GetSize(file), 0);
-    return size && AreOnOneDisk(path, packageCache)
+    // Less helps nobody.
+    constexpr int64_t Worthwhile = 1 << 20;
+    return size >= Worthwhile && AreOnOneDisk(path, packageCache)
         ? ZFormat(" \"Delete installation packages\" on the tab \"Settings\" frees {0} there.", FormatByteSize(size))
         : ZString();
 }
