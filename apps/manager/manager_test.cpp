@@ -695,6 +695,46 @@ TEST_F(ManagerTest, WhoLacksRoomForSoundsLearnsWhatHelpsOnTheirDisk)
     }
 }
 
+TEST_F(ManagerTest, AnUpdateWhoseSoundsDontFitIsFetchedOnce)
+{
+    constexpr int64_t MB = 1 << 20;
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + 6 * MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    SetSampleRoot(Path("m/samples"));
+    server->AddAddon("Flute", 1);
+    server->Save();
+    auto manager = Start("m");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    server->AddAddon("Flute", 2, 5 * MB / 2);
+    server->Save();
+    Save("m/recording", std::string(2 * MB, 'x'));
+    const auto getFetched = [&] {
+        EXPECT_TRUE(GiveUpAddons(*manager));
+        EXPECT_GE(manager->GetStatusText().Find(u"The update of Flute has to wait until the next start."), 0);
+        return TakeRequests("_2.zproduct");
+    };
+    for (const char* fetched : {"Flute_2.zproduct ", "", ""}) {
+        manager.reset();
+        manager = Start("m");
+        EXPECT_EQ(getFetched(), fetched);
+        EXPECT_EQ(Join(dialogs.said, u"\n"), "");
+    }
+    EXPECT_GE(manager->GetStatusText().Find(u"for addon Flute: 5 MB is needed"), 0);
+
+    // What the user asks for is tried, whatever is known of it.
+    manager->addons.InstallAgain(manager->model.addons[0]);
+    EXPECT_EQ(getFetched(), "Flute_2.zproduct ");
+
+    manager.reset();
+    ZFile::Delete(Path("m/recording"));
+    manager = Start("m");
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 2);
+}
+
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 {
     PublishFluteAndOboe(1);

@@ -89,6 +89,20 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
     return {};
 }
 
+// An update that has lacked room needn't be fetched again to find out that it still does. Empty when it may fit.
+static ZString FindLackOfRoom(const ZAddonJob& job, const ZAddonRecord& record, const ZString& folder)
+{
+    const int64_t needed = record.GetLackingRoom(job.version);
+    if (!needed || !AreOnOneDisk(folder, job.path))
+        return {};
+    try {
+        RequireRoom(folder, needed - std::max<int64_t>(ZFile::GetSize(job.path), 0), "addon " + job.name);
+        return {};
+    } catch (const ZLackOfRoom& exception) {
+        return exception.GetMessage();
+    }
+}
+
 ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target)
 {
     const ZAddonRecord record(job.firstFile);
@@ -96,7 +110,10 @@ ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddon
         const bool isOfType = EqualNoCaseFolded(type, part == ZAddonPart::Drums ? u"Thrumwell" : u"ZTonewright");
         if (!(record.Exists() ? record.Has(part) : isOfType))
             continue;
-        const ZString refusal = FindRefusal(job, part, target.GetFolder(part));
+        const ZRecordedFolder folder = target.GetFolder(part);
+        ZString refusal = FindRefusal(job, part, folder);
+        if (refusal.IsEmpty())
+            refusal = FindLackOfRoom(job, record, folder.GetPath());
         if (!refusal.IsEmpty())
             return refusal;
     }
@@ -170,6 +187,7 @@ private:
             if (const int32_t version = FindInstalledVersion(m_record, m_target); version < m_job.neededVersion)
                 return {version, m_keptFiles};
 
+        m_record.ForgetLackingRoom();
         // An update that fails is tried again at each start, and must not merge its presets each time. So the samples,
         // for which the drive may be full, come first.
         std::ranges::sort(m_parts, {}, &Part::part);
@@ -289,8 +307,9 @@ private:
         list.Save();
     }
 
-    void CheckRoom(const Part& part, const ZAddonFolder& folder, const ZXmlItem& chosen) const
+    void CheckRoom(const Part& part, const ZAddonFolder& folder, const ZXmlItem& chosen)
     {
+        int64_t needed = 0;
         const auto requireRoom = [&](bool countsAll) {
             int64_t taken = 0;
             int64_t mostTaken = 0;
@@ -303,11 +322,22 @@ private:
             }
             // A file lies beside the one that it replaces until it is complete. For so long, the spare room serves,
             // too.
-            RequireRoom(part.folder.GetPath(), std::max(taken, mostTaken - SpareRoom), "addon " + m_job.name);
+            needed = std::max(taken, mostTaken - SpareRoom);
+            RequireRoom(part.folder.GetPath(), needed, "addon " + m_job.name);
         };
         // Most disks have room for all, and no file needs to be looked at.
-        if (!Attempt("Check room", [&] { requireRoom(true); }))
+        if (Attempt("Check room", [&] { requireRoom(true); }))
+            return;
+        try {
             requireRoom(false);
+        } catch (const ZLackOfRoom&) {
+            // An update comes by itself, and would be fetched again at each start.
+            if (m_job.version > 1) {
+                m_record.SetLackingRoom(m_job.version, needed + ZFile::GetSize(m_job.path));
+                Attempt("Save installation log", [&] { m_record.Save(); });
+            }
+            throw;
+        }
     }
 
     // Gives the marks their digests.

@@ -38,8 +38,8 @@ struct ZAddonResult {
 ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress);
 
 // Why the addon's version can't be installed, as far as the folders for samples and drums tell before its file is
-// there; empty when nothing is wrong. Of an addon that isn't on record, the type tells which of them it needs. Looks at
-// their drives.
+// there; empty when nothing is wrong. An update that has lacked room has to wait until there is as much as it takes.
+// Of an addon that isn't on record, the type tells which of the folders it needs. Looks at their drives.
 ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target);
 
 // Addons can only come when the folders for samples and for drums are known and differ. Otherwise gives what to tell

@@ -61,6 +61,23 @@ bool ZAddonRecord::Exists() const
     return !IsGone(m_path);
 }
 
+int64_t ZAddonRecord::GetLackingRoom(int32_t version) const
+{
+    return m_tree.GetAttributeInt("update") == version ? m_tree.GetAttributeInt64("room") : 0;
+}
+
+void ZAddonRecord::SetLackingRoom(int32_t version, int64_t bytes)
+{
+    m_tree.SetAttribute("update", version);
+    m_tree.SetAttribute("room", bytes);
+}
+
+void ZAddonRecord::ForgetLackingRoom()
+{
+    m_tree.RemoveAttribute("update");
+    m_tree.RemoveAttribute("room");
+}
+
 bool ZAddonRecord::Has(ZAddonPart part) const
 {
     return m_tree.FindSubItem(PartNames[int(part)]);

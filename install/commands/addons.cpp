@@ -281,7 +281,8 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
-    const ZAddonJob job = {.name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
+    const ZAddonJob job
+        = {.path = file.path, .name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
     // Nobody has asked for an update.
     const std::vector<ZDownload> wanted
         = addon.IsQueued() && !addon.HasBegun() ? FindWanted() : std::vector<ZDownload>();
