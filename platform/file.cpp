@@ -131,6 +131,23 @@ bool IsOthers(int handle)
         || (faccessat(handle, "", W_OK, AT_EACCESS | AT_EMPTY_PATH) && errno == EACCES);
 }
 
+int64_t GetNanoseconds(const timespec& time)
+{
+    return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
+}
+
+// What comes to the folder from now on has this time or a later one. 0 where the disk doesn't tell.
+int64_t GetDiskTime(int folder)
+{
+    struct stat status = {};
+    const int file = OpenHandle(folder, ".", O_RDWR | O_TMPFILE);
+    if (file >= 0) {
+        fstat(file, &status);
+        close(file);
+    }
+    return GetNanoseconds(status.st_mtim);
+}
+
 int Sync(int handle)
 {
     int error = Check(RetryInterrupted([&] { return fsync(handle); }));
@@ -506,6 +523,7 @@ int CreateFolder(const std::string& path, Rights rights)
     Place place;
     if (const int error = place.Find(path))
         return error;
+    const int64_t start = rights == Rights::AsAround ? GetDiskTime(place.GetFolder()) : 0;
     if (mkdirat(place.GetFolder(), place.GetName(), 0777) < 0)
         return errno;
     if (rights == Rights::Usual)
@@ -513,9 +531,11 @@ int CreateFolder(const std::string& path, Rights rights)
     const int folder = OpenFolder(place);
     if (folder < 0)
         return 0;
-    // Somebody may have put another folder of this user's in its place. An empty one has nothing to hide.
+    // Somebody may have put another folder of this user's in its place, which is older, or holds something.
+    struct stat status;
     std::vector<FolderEntry> entries;
-    if (!IsOthers(folder) && !ReadFolder(PathOf(folder), entries) && entries.empty())
+    if (!IsOthers(folder) && !fstat(folder, &status) && GetNanoseconds(status.st_mtim) >= start
+        && !ReadFolder(PathOf(folder), entries) && entries.empty())
         Share(folder, place.GetFolder());
     close(folder);
     return 0;

@@ -2,8 +2,10 @@
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/file/testing/test_folder.h"
+#include "platform/folder_exchange.h"
 #include "platform/main_thread.h"
 #include <filesystem>
+#include <thread>
 
 using namespace std::string_view_literals;
 
@@ -508,6 +510,32 @@ TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
             EXPECT_TRUE(platform::testing::RunAsUser([&] { return test(c); }));
         }
     umask(mask);
+}
+
+TEST_F(File, OnlyAFolderThatIsNewBecomesAsOpen)
+{
+    // Not every disk tells the time.
+    const ZString shared = "/dev/shm/shared" + ZString::FromInt(getpid());
+    const std::string created = (shared + "/new").ToUtf8();
+    const std::string closed = (shared + "/closed").ToUtf8();
+    ZFile::CreatePath(shared + "/closed");
+    platform::testing::SetAccess(shared.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(closed.c_str(), 0700);
+    const int64_t time = 1000;
+    platform::SetTimes(closed, &time, &time);
+    for (int i = 0; i < 500 && !HasFailure(); ++i) {
+        std::jthread neighbour([&](const std::stop_token& end) {
+            while (!end.stop_requested() && platform::Exchange(closed, created)) { }
+        });
+        ZFile::CreateFolder(shared + "/new", platform::Rights::AsAround);
+        neighbour.request_stop();
+        neighbour.join();
+        if (platform::testing::GetAccess(created) == 0700)
+            platform::Exchange(closed, created);
+        EXPECT_EQ(platform::testing::GetAccess(closed), 0700);
+        ZFile::RemoveFolder(shared + "/new");
+    }
+    ZFile::DeleteFolder(shared);
 }
 
 TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
