@@ -373,12 +373,12 @@ int File::CopyFrom(File& source)
     return 0;
 }
 
-int TemporaryFile::Open(const std::string& target, File& file, Rights rights)
+int TemporaryFile::Open(const std::string& target, File& file, Rights rights, Links links)
 {
     Discard();
     file.Close();
     Place place;
-    if (int error = place.FindTarget(target))
+    if (int error = links == Links::Follow ? place.FindTarget(target) : place.Find(target))
         return error;
     m_target = place.GetPath();
     struct stat status;

@@ -98,9 +98,9 @@ public:
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;
 
-    // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts. Refuses a
-    // target that exists and is no ordinary file.
-    int Open(const std::string& target, File& file, Rights rights = Rights::Usual);
+    // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts, unless
+    // links shall stay. Refuses a target that exists and is no ordinary file.
+    int Open(const std::string& target, File& file, Rights rights = Rights::Usual, Links links = Links::Follow);
     void ReplaceOnly(const std::optional<KnownFiles>& files) { m_replacedFiles = files; }
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.

@@ -19,10 +19,12 @@ enum class ZDurability {
 //     tree.SaveZbx(file, true);
 //     file.Commit();
 //
-// Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced.
+// Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced, unless
+// links shall stay: then it is refused.
 class ZAtomicFileStream : public ZFileStream {
 public:
-    explicit ZAtomicFileStream(const ZString& path, platform::Rights rights = platform::Rights::Usual);
+    explicit ZAtomicFileStream(const ZString& path, platform::Rights rights = platform::Rights::Usual,
+        platform::Links links = platform::Links::Follow);
     // Without a Commit() the temporary file is removed.
     ~ZAtomicFileStream() override;
 

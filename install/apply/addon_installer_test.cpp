@@ -905,6 +905,19 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     EXPECT_EQ(Load(victim), "v");
 }
 
+TEST_F(AddonInstallerTest, WhatTakesAListsPlaceStaysAsItIs)
+{
+    // A neighbour may put the user's own links and folders there.
+    const ZString take = Save("samples/takes/take", "mine");
+    const ZString kit
+        = Save("samples/InstalledAddons/kit.zproduct.xml", "<kit><file path=\"kick.wav\" size=\"2000\"/></kit>");
+    MakeLink("../takes/take", "samples/InstalledAddons/1.zproduct.xml");
+    RecordChosenFolders(target);
+    EXPECT_TRUE(ZFile::Exists(kit));
+    EXPECT_NE(InstallVersion(1), "");
+    EXPECT_EQ(Load(take), "mine");
+}
+
 TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
 {
     if (getuid() != 0)

@@ -12,6 +12,8 @@
 #include "runtime/folders.h"
 #include <algorithm>
 
+static constexpr const char* RootName = "Addon";
+
 static ZString GetListFolder(const ZString& folder)
 {
     return ZFile::CombinePath(folder, "InstalledAddons");
@@ -57,6 +59,12 @@ ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
         text.Seek(0);
         if (text.GetSize())
             Attempt("Read damaged list", [&] { tree.Load(text); });
+    }
+    // Whoever may write to the folder can put any file of this user's in the list's place.
+    if (tree.GetName() != RootName) {
+        tree.Clear();
+        if (m_problem.IsEmpty())
+            m_problem = "The file holds no list.";
     }
     name = tree.GetAttributeText("name", GetFileTitle(file));
     version = tree.GetAttributeInt("version");
@@ -105,7 +113,7 @@ void ZAddonList::Save() const
     if (LeadsOutOf(m_folder, m_path))
         throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
     ZFile::CreatePath(GetDirectory(m_path), platform::Rights::AsAround);
-    ZXmlItem tree("Addon");
+    ZXmlItem tree(RootName);
     tree.SetAttribute("name", name);
     tree.SetAttribute("version", version);
     if (isRebuilt)
@@ -117,7 +125,7 @@ void ZAddonList::Save() const
         item.SetAttribute("path", path);
         mark.Store(item);
     }
-    ZAtomicFileStream file(m_path, platform::Rights::AsAround);
+    ZAtomicFileStream file(m_path, platform::Rights::AsAround, platform::Links::Stay);
     tree.SaveXmlText(file);
     file.Commit();
 }
