@@ -1017,6 +1017,14 @@ TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
                 && Uninstall("1.zproduct").empty();
         }));
         EXPECT_EQ(Load(mine), "mine");
+        // By its marks nothing goes, whatever takes the place of his own files.
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            ZAddonFolder folder(target.sampleRoot);
+            platform::KnownFiles known;
+            const ZFileMark* mark = folder.Recognize("kit/1.wav");
+            folder.AddKnown("kit/1.wav", known);
+            return !(mark && mark->IsKnown()) && known.empty();
+        }));
         // Only what he has begun himself is completed, and so removed, by others.
         const bool isHis = list.version;
         EXPECT_EQ(List(target.sampleRoot), isHis ? "kit;kit/1.wav;kit/2.wav" : "kit;kit/2.wav");

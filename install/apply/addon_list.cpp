@@ -200,13 +200,18 @@ const ZFileMark* ZAddonFolder::Recognize(const ZString& path)
     auto file = std::ranges::find_if(files, [&](const File& file) { return file.mark->MatchesStatus(place); });
     if (file == files.end())
         file = std::ranges::find_if(files, [&](const File& file) { return file.mark->Recognize(place); });
-    return file == files.end() ? nullptr : file->mark;
+    if (file == files.end())
+        return nullptr;
+    // Once the folder has been exchanged, a neighbour's mark could be that of any file of this user's.
+    static const ZFileMark unknown;
+    return file->list->BelongsToOthers() ? &unknown : file->mark;
 }
 
 void ZAddonFolder::AddKnown(const ZString& path, platform::KnownFiles& known) const
 {
     for (const File& file : Find(path))
-        known.push_back(file.mark->AsStatus());
+        if (!file.list->BelongsToOthers())
+            known.push_back(file.mark->AsStatus());
 }
 
 bool ZAddonFolder::LeadsOut(const ZString& path)

@@ -68,9 +68,9 @@ public:
     ZString Locate(const ZString& path) const;
     // The mark of a file that is still what an addon has put there, after ZFileMark::Recognize. Null for the user's, as
     // is whatever lies behind a link that leads out of the folder. Another user's list speaks only of files that aren't
-    // this user's.
+    // this user's, and their marks are unknown: nothing is replaced or deleted by them.
     const ZFileMark* Recognize(const ZString& path);
-    // Adds what the file may be by the marks of the lists, after Recognize.
+    // Adds what the file may be by the marks of this user's lists, after Recognize.
     void AddKnown(const ZString& path, platform::KnownFiles& known) const;
     bool LeadsOut(const ZString& path);
     // The link by which the path does so.
