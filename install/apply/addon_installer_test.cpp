@@ -994,15 +994,16 @@ TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
     ZXmlItem samples("product");
     AddFiles(samples.AddSubItem("Samples"), {"kit/1.wav", "kit/2.wav"});
     const ZString package = Pack("1.zproduct", samples);
-    // What another user has begun, and another addon of his.
-    for (const char* file : {"1.zproduct", "Gift.zproduct"}) {
-        SCOPED_TRACE(file);
+    // What another user has begun, another addon of his, and what this user is said to have left.
+    const ZString left = "Left by " + GetFileName(GetSystemPath(ZFolder::Home));
+    for (const ZString& file : {ZString("1.zproduct"), ZString("Gift.zproduct"), left}) {
+        SCOPED_TRACE(file.ToUtf8());
         const ZString mine = target.sampleRoot + "/kit/2.wav";
         Save("samples/kit/1.wav", "kit/1.wav");
         platform::testing::SetAccess(Path("samples/kit").ToUtf8().c_str(), 0777);
         EXPECT_TRUE(platform::testing::RunAsUser([&] { return Save("samples/kit/2.wav", "mine") == mine; }));
         ZAddonList list(target.sampleRoot, file);
-        list.version = file != std::string("1.zproduct");
+        list.version = file != "1.zproduct";
         for (const char* path : {"kit/1.wav", "kit/2.wav"}) {
             const ZString place = target.sampleRoot + "/" + path;
             list.files.emplace(path,
@@ -1023,7 +1024,7 @@ TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
             platform::KnownFiles known;
             const ZFileMark* mark = folder.Recognize("kit/1.wav");
             folder.AddKnown("kit/1.wav", known);
-            return !(mark && mark->IsKnown()) && known.empty();
+            return !(mark && mark->IsKnown()) && known.empty() && folder.GetLeftFiles().empty();
         }));
         // Only what he has begun himself is completed, and so removed, by others.
         const bool isHis = list.version;

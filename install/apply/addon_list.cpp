@@ -158,6 +158,9 @@ ZAddonFolder::ZAddonFolder(const ZString& path)
     : m_path(path)
     , m_leftFiles(m_lists.emplace_back(path, "Left by " + GetFileName(GetSystemPath(ZFolder::Home))))
 {
+    // What somebody else has put there would lead this user's removals to any folder.
+    if (m_leftFiles.BelongsToOthers())
+        m_leftFiles.files.clear();
     for (const ZString& file : FindAddonLists(path))
         m_lists.emplace_back(path, file);
     for (ZAddonList& list : m_lists)
