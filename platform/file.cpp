@@ -727,6 +727,17 @@ bool BelongsToOthers(const std::string& path)
     return isOthers;
 }
 
+bool CanReplace(const std::string& path)
+{
+    Place place;
+    struct stat folder, status;
+    if (place.Find(path) || fstat(place.GetFolder(), &folder) || !GetStatusOf(place, status))
+        return false;
+    const uid_t user = geteuid();
+    const bool isFree = !(folder.st_mode & S_ISVTX) || !user || status.st_uid == user || folder.st_uid == user;
+    return isFree && !faccessat(place.GetFolder(), "", W_OK, AT_EACCESS | AT_EMPTY_PATH);
+}
+
 std::string GetOwner(const std::string& path)
 {
     struct stat data;

@@ -443,7 +443,9 @@ private:
             // On a drive that takes no times, a killed installation has left files that no mark fits.
             const auto [first, last] = list.files.equal_range(relative);
             const bool wasPlanned = std::any_of(first, last, [](const auto& file) { return file.second.IsKnown(); });
-            if (obstacle.IsEmpty() || (same.IsKnown() && !leadsOut && (list.isRebuilt || wasPlanned))) {
+            // Another user's serves both, and stays his while an addon of his has it, or where only he may change it.
+            const auto isFree = [&] { return !IsOthers(path) || (CanReplace(path) && !folder.Recognize(relative)); };
+            if (obstacle.IsEmpty() || (same.IsKnown() && !leadsOut && (list.isRebuilt || wasPlanned) && isFree())) {
                 const ZFileMark mark
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
                 planned[relative] = mark;

@@ -3,6 +3,7 @@
 #include "data/tree/tree_file.h"
 #include "install/apply/addon_list.h"
 #include "install/apply/addon_removal.h"
+#include "install/apply/file_status.h"
 #include "install/apply/shared_folders.h"
 #include "install/download/md5_list.h"
 #include "install/testing/installation_test.h"
@@ -1078,6 +1079,47 @@ TEST_F(AddonInstallerTest, WhatOnlyAnotherUsersAddonNeedsStaysKnown)
     EXPECT_EQ(Uninstall("strings.zproduct"), "");
     EXPECT_FALSE(ZFile::Exists(Path("samples/InstalledAddons")));
     EXPECT_EQ(List(target.sampleRoot), "");
+}
+
+TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    ZFile::CreatePath(target.sampleRoot);
+    const auto pack = [&](const char* name) {
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), {"room.wav", name});
+        return Pack(ZString(name) + ".zproduct", index);
+    };
+    const ZString brass = pack("brass");
+    const ZString choir = pack("choir");
+    const ZString strings = pack("strings");
+    // In the second one, only its owner replaces or deletes a file.
+    for (const int mode : {0777, 01777}) {
+        SCOPED_TRACE(mode);
+        platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), mode);
+        EXPECT_EQ(Install(brass) + Install(strings), "");
+        for (const char* folder : {"/InstalledProducts", "/ZTonewrightInstruments"})
+            platform::testing::SetAccess((GetSystemPath(ZFolder::UserData) + folder).ToUtf8().c_str(), 0777);
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(choir).empty(); }));
+        for (const bool isNeeded : {true, false}) {
+            EXPECT_EQ(Uninstall(isNeeded ? "brass.zproduct" : "strings.zproduct"), "");
+            EXPECT_TRUE(platform::testing::RunAsUser([&] {
+                // It has served him, too.
+                ZAddonRecord record("brass.zproduct");
+                record.AddFolder(ZAddonPart::Samples, target.GetFolder(ZAddonPart::Samples));
+                record.Save();
+                return Install(brass).empty();
+            }));
+            EXPECT_EQ(IsOthers(Path("samples/room.wav")), !isNeeded && mode == 0777);
+            EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("brass.zproduct").empty(); }));
+            EXPECT_EQ(List(target.sampleRoot), isNeeded ? "choir;room.wav;strings" : "choir;room.wav");
+        }
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("choir.zproduct").empty(); }));
+        ZFile::DeleteFolder(target.sampleRoot);
+        ZFile::CreatePath(target.sampleRoot);
+    }
 }
 
 TEST_F(AddonInstallerTest, AnAddonMayBringAFileTwice)

@@ -242,6 +242,11 @@ bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, con
     for (const File& file : Find(path))
         if (file.list != &list && file.list != &m_leftFiles)
             others[file.list] |= isSame(*file.mark);
+    // Where the file of an own addon is now, another one may do without its own.
+    if (!IsOthers(Locate(path)))
+        for (ZAddonList& other : m_lists)
+            if (&other != &list && &other != &m_leftFiles && !other.BelongsToOthers() && other.files.contains(path))
+                others.try_emplace(&other);
     for (const auto& [other, knowsFile] : others)
         if (!knowsFile) {
             other->files.emplace(path, mark);

@@ -18,6 +18,11 @@ bool IsOthers(const ZString& path)
     return platform::BelongsToOthers(ToSystemPath(path));
 }
 
+bool CanReplace(const ZString& path)
+{
+    return platform::CanReplace(ToSystemPath(path));
+}
+
 ZString ResolveLinks(const ZString& path)
 {
     return ZString::FromFileName(platform::ResolveLinks(ToSystemPath(path)));

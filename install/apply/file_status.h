@@ -8,6 +8,8 @@ struct ZFileMark;
 bool IsLink(const ZString& path);
 // Whether it is there and belongs to another user of this machine.
 bool IsOthers(const ZString& path);
+// Whether this user may replace or delete it.
+bool CanReplace(const ZString& path);
 // The path of what the link leads to; empty when that is missing.
 ZString ResolveLinks(const ZString& path);
 // Tells the user the new name of a file or folder that isn't ours.
