@@ -86,6 +86,10 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
     if (list.BelongsToOthers() && list.GetInstalledVersion() < job.version)
         return ZFormat(
             "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
+    // What he has only begun, whoever can completes.
+    if (!list.BelongsToOthers() && IsOthers(list.GetPath()) && !CanReplace(list.GetPath()))
+        return ZFormat("Another user has begun to install or remove {0} in \"{1}\", and has to finish that there.",
+            job.name, folder.GetPath());
     return {};
 }
 

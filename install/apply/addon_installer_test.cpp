@@ -1081,6 +1081,23 @@ TEST_F(AddonInstallerTest, WhatOnlyAnotherUsersAddonNeedsStaysKnown)
     EXPECT_EQ(List(target.sampleRoot), "");
 }
 
+TEST_F(AddonInstallerTest, WhoeverCanCompletesWhatAnotherUserHasBegun)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    ZFile::CreatePath(target.sampleRoot);
+    for (const int mode : {0777, 01777}) {
+        platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), mode);
+        const ZAddonList list(target.sampleRoot, "1.zproduct");
+        list.Save();
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            const ZString refusal = FindAddonRefusal({.firstFile = "1.zproduct"}, "ZTonewright", target);
+            return mode == 0777 ? refusal.IsEmpty() : refusal.StartsWith(u"Another user has begun");
+        }));
+        list.Delete();
+    }
+}
+
 TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
 {
     if (getuid() != 0)

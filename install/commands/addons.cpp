@@ -486,10 +486,9 @@ void ZAddons::TellOfKeptSounds(const ZString& addon)
     const std::set<ZString> files = std::exchange(m_keptSounds[addon], {});
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
-            ZFormat(
-                "{0} has left these files, folders and links as they are, since they were there before or have been "
-                "changed. Its own files are missing there, so some of its sounds may differ. If you want them, move "
-                "these elsewhere and install {1} again.",
+            ZFormat("{0} has left these files, folders and links as they are, since they were there before, have been "
+                    "changed or are another user's. Its own files are missing there, so some of its sounds may differ. "
+                    "If you want them, move these elsewhere and install {1} again.",
                 addon, addon),
             files));
 }
