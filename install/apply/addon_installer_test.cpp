@@ -1085,16 +1085,23 @@ TEST_F(AddonInstallerTest, WhoeverCanCompletesWhatAnotherUserHasBegun)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    ZFile::CreatePath(target.sampleRoot);
+    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    const ZString brass = PackSample("brass.zproduct");
     for (const int mode : {0777, 01777}) {
+        ZFile::CreatePath(target.sampleRoot);
         platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), mode);
-        const ZAddonList list(target.sampleRoot, "1.zproduct");
+        ZAddonList list(target.sampleRoot, "1.zproduct");
+        list.files.emplace("brass.zproduct.wav", ZFileMark());
         list.Save();
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(brass).empty(); }));
         EXPECT_TRUE(platform::testing::RunAsUser([&] {
             const ZString refusal = FindAddonRefusal({.firstFile = "1.zproduct"}, "ZTonewright", target);
             return mode == 0777 ? refusal.IsEmpty() : refusal.StartsWith(u"Another user has begun");
         }));
-        list.Delete();
+        // He may still be at work, and counts on the sound.
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("brass.zproduct").empty(); }));
+        EXPECT_EQ(List(target.sampleRoot), "brass.zproduct.wav");
+        ZFile::DeleteFolder(target.sampleRoot);
     }
 }
 
@@ -1103,7 +1110,6 @@ TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
     platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
-    ZFile::CreatePath(target.sampleRoot);
     const auto pack = [&](const char* name) {
         ZXmlItem index("product");
         AddFiles(index.AddSubItem("Samples"), {"room.wav", name});
@@ -1115,6 +1121,7 @@ TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
     // In the second one, only its owner replaces or deletes a file.
     for (const int mode : {0777, 01777}) {
         SCOPED_TRACE(mode);
+        ZFile::CreatePath(target.sampleRoot);
         platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), mode);
         EXPECT_EQ(Install(brass) + Install(strings), "");
         for (const char* folder : {"/InstalledProducts", "/ZTonewrightInstruments"})
@@ -1135,7 +1142,6 @@ TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
         }
         EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("choir.zproduct").empty(); }));
         ZFile::DeleteFolder(target.sampleRoot);
-        ZFile::CreatePath(target.sampleRoot);
     }
 }
 

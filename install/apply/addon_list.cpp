@@ -11,6 +11,7 @@
 #include "install/apply/file_status.h"
 #include "runtime/folders.h"
 #include <algorithm>
+#include <utility>
 
 static constexpr const char* RootName = "Addon";
 
@@ -83,7 +84,8 @@ ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
         isRebuilt = true;
         version = 0;
         folders.clear();
-        files.clear();
+        for (const auto& [path, mark] : std::exchange(files, {}))
+            m_begunFiles.insert(path);
     }
 }
 
@@ -137,6 +139,11 @@ void ZAddonList::Delete() const
         return;
     ZFile::Delete(m_path);
     Attempt("Remove folder", [&] { ZFile::RemoveFolder(GetDirectory(m_path)); });
+}
+
+bool ZAddonList::Brings(const ZString& path) const
+{
+    return files.contains(path) || m_begunFiles.contains(path);
 }
 
 bool ZAddonList::HasFiles() const
@@ -242,11 +249,16 @@ bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, con
     for (const File& file : Find(path))
         if (file.list != &list && file.list != &m_leftFiles)
             others[file.list] |= isSame(*file.mark);
-    // Where the file of an own addon is now, another one may do without its own.
-    if (!IsOthers(Locate(path)))
-        for (ZAddonList& other : m_lists)
-            if (&other != &list && &other != &m_leftFiles && !other.BelongsToOthers() && other.files.contains(path))
-                others.try_emplace(&other);
+    // Where the file is, other addons may do without their own.
+    bool isNeeded = false;
+    for (ZAddonList& other : m_lists) {
+        if (&other == &list || &other == &m_leftFiles || !other.Brings(path))
+            continue;
+        if (IsOthers(other.GetPath()))
+            isNeeded = true;
+        else if (!IsOthers(Locate(path)))
+            others.try_emplace(&other);
+    }
     for (const auto& [other, knowsFile] : others)
         if (!knowsFile) {
             other->files.emplace(path, mark);
@@ -254,10 +266,6 @@ bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, con
         }
     if (!others.empty())
         return true;
-    // Where this user's file was, another user's addon does without its own.
-    const auto needsFile
-        = [&](const ZAddonList& other) { return other.BelongsToOthers() && other.files.contains(path); };
-    const bool isNeeded = std::ranges::any_of(m_lists, needsFile);
     if (isNeeded)
         m_newLeftFiles.emplace(path, mark);
     return isNeeded;

@@ -28,6 +28,9 @@ public:
     // its list is as one that was lost, and whoever can, installs the addon.
     bool BelongsToOthers() const { return m_isOthers; }
 
+    // Whether the addon has a file of that path, or does without it since another one was there. Also true while
+    // another user is installing it.
+    bool Brings(const ZString& path) const;
     // Whether any of the files is there; also true for a list without files, as of an addon that brings only presets.
     bool HasFiles() const;
     // The version that the addon has here: 0 when the list or all files are missing.
@@ -51,6 +54,8 @@ private:
     ZString m_path;
     bool m_exists = false;
     bool m_isOthers = false;
+    // Of an addon that another user has begun.
+    std::set<ZString> m_begunFiles;
     ZString m_problem;
 };
 
