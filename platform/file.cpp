@@ -93,8 +93,8 @@ int OpenFolder(const Place& place)
     return OpenHandle(place.GetFolder(), place.GetName(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW);
 }
 
-// Whether others may write to the folder. Where it has an access list, that passes itself on to what is new, and the
-// group's rights are only its limit.
+// Whether others may write to the folder. Where it has an access list, the group's rights are only its limit, and the
+// list's default entries pass themselves on to what is new.
 bool IsShared(int folder, const struct stat& status)
 {
     return status.st_mode & (S_IWGRP | S_IWOTH)
