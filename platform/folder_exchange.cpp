@@ -103,8 +103,11 @@ static int Clone(int parent, const char* name, int newParent, const char* newNam
         if (fstatat(from, each, &status, AT_SYMLINK_NOFOLLOW) < 0)
             return errno;
         int error = 0;
+        char first = 0;
         if (S_ISDIR(status.st_mode))
             error = Clone(from, each, to, each);
+        else if (S_ISLNK(status.st_mode) && readlinkat(from, each, &first, 1) == 1 && first == '.')
+            error = ELOOP;
         else if (linkat(from, each, to, each, 0) < 0)
             error = errno;
         if (error)

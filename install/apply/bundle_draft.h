@@ -7,8 +7,8 @@
 // changed. Whenever the program is killed, a host sees the old bundle or the new one, and a draft that is left over may
 // be deleted.
 //
-// Where the disk can't exchange two folders, the bundle is a link or has a protected folder, or no draft can be made, a
-// bundle is changed in place.
+// Where the disk can't exchange two folders, the bundle is a link, has a protected folder or a link that may lead out
+// of it, or no draft can be made, a bundle is changed in place.
 class ZBundleDraft {
 public:
     explicit ZBundleDraft(const ZString& bundle);

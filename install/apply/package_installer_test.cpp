@@ -439,6 +439,29 @@ TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
     EXPECT_TRUE(ZFile::IsSame(Path("vst/A.vst3"), Path("moved")));
 }
 
+TEST_F(PackageInstallerTest, WhatTheUserHasMovedOutOfABundleIsUpdatedThere)
+{
+    const auto pack = [&](const char* version) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(bundle, "A.so", version);
+        AddFile(AddFolder(bundle, "skins"), "skin", version);
+        Pack(script);
+        m_job.version = version;
+    };
+    pack("17.01");
+    EXPECT_EQ(Install(), "");
+    for (const char* name : {"A.so", "skins"}) {
+        ZFile::CreatePath(Path("moved"));
+        ZFile::Rename(Path(ZString("vst/A.vst3/") + name), Path(ZString("moved/") + name));
+        MakeLink((std::string("../../moved/") + name).c_str(), ZString("vst/A.vst3/") + name);
+    }
+    pack("17.02");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("moved"), "A.so=17.02;skins/;skins/skin=17.02");
+    EXPECT_EQ(Uninstall(), "");
+}
+
 TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
 {
     ZXmlItem script = MakeScript();
