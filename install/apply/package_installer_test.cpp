@@ -462,6 +462,19 @@ TEST_F(PackageInstallerTest, WhatTheUserHasMovedOutOfABundleIsUpdatedThere)
     EXPECT_EQ(Uninstall(), "");
 }
 
+TEST_F(PackageInstallerTest, ARemovalAfterAKilledOneLeavesNoFolder)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    const ZString draft = ZString::FromFileName(platform::GetDraftPath(Path("vst/A.vst3").ToUtf8()));
+    EXPECT_EQ(platform::PrepareDraft(draft.ToUtf8()), 0);
+    ZFile::Rename(Path("vst/A.vst3"), draft);
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")));
+}
+
 TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
 {
     ZXmlItem script = MakeScript();

@@ -45,6 +45,7 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     std::set<ZString> bundles;
     for (const ZInstallStep& step : plan) {
         m_totalWork += GetWork(step);
+        // What a killed run has left would keep the folder around it.
         if (!step.bundle.IsEmpty() && bundles.insert(step.bundle).second)
             Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
     }
