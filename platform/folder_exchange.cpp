@@ -129,26 +129,27 @@ int CloneFolder(const std::string& path, const std::string& newPath, FileStatus&
 
 int Exchange(const std::string& path, const std::string& other, const FileStatus* known)
 {
-    Place from, to;
-    if (const int refused = from.Find(other))
+    Place place, otherPlace;
+    if (const int refused = place.Find(path))
         return refused;
-    if (const int refused = to.Find(path))
+    if (const int refused = otherPlace.Find(other))
         return refused;
     const auto move = [&](unsigned flags) {
-        return renameat2(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName(), flags) == 0;
+        return renameat2(otherPlace.GetFolder(), otherPlace.GetName(), place.GetFolder(), place.GetName(), flags) == 0;
     };
     if (!move(RENAME_EXCHANGE) && (errno != ENOENT || !move(RENAME_NOREPLACE)))
         return errno;
     if (!known)
         return 0;
     struct stat status;
-    if (fstatat(to.GetFolder(), to.GetName(), &status, AT_SYMLINK_NOFOLLOW) < 0)
+    if (fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) < 0)
         return errno;
     if (status.st_dev == known->device && status.st_ino == known->inode)
         return 0;
-    const std::string name = std::string(from.GetName()) + ".backup";
+    const std::string name = std::string(otherPlace.GetName()) + ".backup";
     std::string free = name;
-    for (int number = 2; renameat2(to.GetFolder(), to.GetName(), from.GetFolder(), free.c_str(), RENAME_NOREPLACE) < 0
+    for (int number = 2;
+        renameat2(place.GetFolder(), place.GetName(), otherPlace.GetFolder(), free.c_str(), RENAME_NOREPLACE) < 0
         && errno == EEXIST;
         ++number)
         free = name + std::to_string(number);

@@ -18,7 +18,7 @@ int PrepareDraft(const std::string& draft);
 bool HasDraft(const std::string& draft);
 // Makes a new folder with all that the given one holds, and tells which that was. No content is copied: each file gets
 // a second name, so it may be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder,
-// a folder that we couldn't empty, since its clone could never be deleted, and one with a link that begins with "..",
+// a folder that we couldn't empty, since its clone could never be deleted, and one with a link that begins with ".",
 // which may lead elsewhere from the new place.
 int CloneFolder(const std::string& path, const std::string& newPath, FileStatus& source);
 // Swaps the names of two folders in one step; if the first is missing, the other only takes its name. With the one that
