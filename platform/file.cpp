@@ -93,12 +93,16 @@ int OpenFolder(const Place& place)
     return OpenHandle(place.GetFolder(), place.GetName(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW);
 }
 
-// Whether others may write to the folder. Where it has an access list, the group's rights are only its limit, and the
-// list's default entries pass themselves on to what is new.
+// Then the group's rights are only its limit.
+bool HasAccessList(int handle)
+{
+    return getxattr(PathOf(handle).c_str(), "system.posix_acl_access", nullptr, 0) >= 0;
+}
+
+// Whether others may write to the folder. An access list's default entries pass themselves on to what is new.
 bool IsShared(int folder, const struct stat& status)
 {
-    return status.st_mode & (S_IWGRP | S_IWOTH)
-        && getxattr(PathOf(folder).c_str(), "system.posix_acl_access", nullptr, 0) < 0;
+    return status.st_mode & (S_IWGRP | S_IWOTH) && !HasAccessList(folder);
 }
 
 // Rights::AsAround, for what has just been created in the folder.
@@ -115,20 +119,25 @@ void Share(int handle, int folder)
     fchmod(handle, S_ISDIR(status.st_mode) ? rights | (around.st_mode & (S_ISGID | S_ISVTX)) : rights & 0744);
 }
 
-// Whether another user owns what was opened, as far as its disk knows owners.
-bool IsOthers(int handle)
+// Drives of other systems and of other machines may give all files one owner, whoever writes them.
+bool KnowsOwners(int handle)
 {
-    struct stat data;
     struct statfs disk;
-    if (fstat(handle, &data) || data.st_uid == geteuid() || fstatfs(handle, &disk))
+    if (fstatfs(handle, &disk))
         return false;
-    // Drives of other systems and of other machines may give all files one owner, whoever writes them. There, what this
-    // user may not write is another's.
     constexpr uint32_t withoutOwners[]
         = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC, SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC,
             NFS_SUPER_MAGIC, V9FS_MAGIC, 0x786f4256 /* VirtualBox */, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
-    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners)
-        || (faccessat(handle, "", W_OK, AT_EACCESS | AT_EMPTY_PATH) && errno == EACCES);
+    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners);
+}
+
+// Whether another user owns what was opened, as far as its disk knows owners. Elsewhere, what this user may not write
+// is another's.
+bool IsOthers(int handle)
+{
+    struct stat data;
+    return !fstat(handle, &data) && data.st_uid != geteuid()
+        && (KnowsOwners(handle) || (faccessat(handle, "", W_OK, AT_EACCESS | AT_EMPTY_PATH) && errno == EACCES));
 }
 
 int64_t GetNanoseconds(const timespec& time)
@@ -334,6 +343,16 @@ int File::GetStatus(FileStatus& status) const
 bool File::BelongsToOthers() const
 {
     return IsOthers(m_handle);
+}
+
+bool File::MayBeWrittenByOthers() const
+{
+    struct stat status;
+    if (fstat(m_handle, &status) || !status.st_mtim.tv_nsec || !KnowsOwners(m_handle))
+        return false;
+    // On most systems the user is alone in his own group.
+    const bool isForGroup = status.st_gid != getegid() || HasAccessList(m_handle);
+    return status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
 }
 
 int File::SetSize(int64_t size)

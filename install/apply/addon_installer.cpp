@@ -434,6 +434,9 @@ private:
                 chosen.AddSubItem(item);
         for (const ZXmlItem& item : part.index->SubItems("file")) {
             const ZString relative = GetRelativePath(item);
+            // A list that an addon brings could claim any sound of the user's.
+            if (IsAmongAddonLists(relative))
+                continue;
             const ZString path = folder.Locate(relative);
             m_keptFiles.erase(path);
             if (part.part == ZAddonPart::Devices && HasExtension(path, u"presets")) {

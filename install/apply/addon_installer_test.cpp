@@ -919,6 +919,35 @@ TEST_F(AddonInstallerTest, WhatTakesAListsPlaceStaysAsItIs)
     EXPECT_EQ(Load(take), "mine");
 }
 
+TEST_F(AddonInstallerTest, AnAddonBringsNoLists)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "InstalledAddons/Gift.zproduct.xml", "installedaddons"});
+    EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
+    EXPECT_EQ(Join(result.keptFiles), "");
+    EXPECT_EQ(List(target.sampleRoot), "1.wav");
+    EXPECT_EQ(FindAddonLists(target.sampleRoot), ZStringArray{"1.zproduct"});
+}
+
+TEST_F(AddonInstallerTest, AListThatOthersMayHaveChangedDeletesNothing)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    const std::string list = GetListPath(target.sampleRoot, "1.zproduct").ToUtf8();
+    // Whoever may write there now, nobody has.
+    platform::testing::SetAccess(list.c_str(), 0666);
+    EXPECT_EQ(GetVersion(), 1);
+
+    const ZString take = Save("samples/takes/take", "mine");
+    ZXmlItem tree = LoadCheckedFromFile(ZString::FromUtf8(list));
+    tree.GetSubItem("file").SetAttribute("path", "takes/take");
+    ZFileMark::Read(take).Store(tree.GetSubItem("file"));
+    SaveXmlToFile(tree, ZString::FromUtf8(list));
+    EXPECT_NE(Uninstall("1.zproduct").find("Install the addon again"), std::string::npos);
+    EXPECT_EQ(InstallVersion(1), "");
+    EXPECT_EQ(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(target.sampleRoot), "takes;takes/take");
+}
+
 TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
 {
     if (getuid() != 0)

@@ -6,6 +6,7 @@
 #include "data/stream/memory_stream.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/file_status.h"
@@ -18,6 +19,13 @@ static constexpr const char* RootName = "Addon";
 static ZString GetListFolder(const ZString& folder)
 {
     return ZFile::CombinePath(folder, "InstalledAddons");
+}
+
+bool IsAmongAddonLists(const ZString& path)
+{
+    // On some disks, names that differ only in case are one folder.
+    const ZString lists = GetListFolder({}) + u'/';
+    return EqualNoCaseFolded((path + u'/').Left(lists.Length()), lists);
 }
 
 // By a link: anybody may have prepared the drive, and the place behind it would be the user's own.
@@ -104,6 +112,11 @@ void ZAddonList::ReadText(ZMemoryStream& text)
     file.Seek(0);
     file.CopyTo(text, maxSize);
     text.Seek(0);
+    // Whoever may write to the folder can put any file there that he has changed. Asked last: he may do so even now.
+    if (!m_isOthers && file.MayBeWrittenByOthers()) {
+        text.SetSize(0);
+        throw ZException("Another user may have changed it.");
+    }
 }
 
 void ZAddonList::Save() const
@@ -129,6 +142,8 @@ void ZAddonList::Save() const
     }
     ZAtomicFileStream file(m_path, platform::Rights::AsAround, platform::Links::Stay);
     tree.SaveXmlText(file);
+    // For MayBeWrittenByOthers.
+    file.SetLastWrite(ZDateTime::NowUtc());
     file.Commit();
 }
 

@@ -107,5 +107,7 @@ private:
     std::set<ZAddonList*> m_changed;
 };
 
+// Whether the path, seen from an addon's folder, is among the lists.
+bool IsAmongAddonLists(const ZString& path);
 // The names of the first files of all addons that have a list in the folder.
 ZStringArray FindAddonLists(const ZString& folder);
