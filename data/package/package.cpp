@@ -304,6 +304,11 @@ void ZPackage::Open(const ZString& path)
     std::ranges::sort(m_blockEnds);
 }
 
+bool ZPackage::BelongsToOthers() const
+{
+    return m_file->BelongsToOthers();
+}
+
 std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
 {
     const int64_t start = item.GetAttribute("filestart").ToInt64();

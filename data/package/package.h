@@ -34,6 +34,8 @@ public:
     // Throws when the file is no package, or a damaged one.
     void Open(const ZString& path);
     int32_t GetPackageFlags() const { return m_packageFlags; }
+    // Whether another user owns the file that is open, whatever lies at its path by now.
+    bool BelongsToOthers() const;
 
     // The content of an item, from its start to its end; its size is known. Reading throws when the block is damaged or
     // ends early, at the latest with the last byte. The package must stay open. Any thread.

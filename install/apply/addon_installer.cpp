@@ -153,14 +153,14 @@ public:
     {
         if (!m_job.isVerified)
             TestPack();
-        m_package.Open(m_job.path);
+        OpenPackage();
         m_parts.push_back({ZAddonPart::Drums, &m_package, m_target.GetFolder(ZAddonPart::Drums)});
         return Install();
     }
 
     ZAddonResult InstallZTonewrightProduct()
     {
-        m_package.Open(m_job.path);
+        OpenPackage();
         const ZString product = m_package.GetAttributeText("PluginID", "ZTonewright");
         const ZString devicesPath = GetProductDevicesPath(product);
         ZFile::CreatePath(devicesPath);
@@ -208,6 +208,14 @@ private:
         m_record.SetVersion(m_job.version);
         m_record.Save();
         return {m_job.version, m_keptFiles};
+    }
+
+    void OpenPackage()
+    {
+        m_package.Open(m_job.path);
+        // A download is this user's file. Whoever may write to its folder can put another one there meanwhile.
+        if (m_job.isVerified && m_package.BelongsToOthers())
+            throw ZException("Another user has exchanged the file since it was downloaded.", ZErrorCode::ForeignFile);
     }
 
     // Against the list that was fetched with it, if there is one.

@@ -1262,6 +1262,23 @@ TEST_F(AddonInstallerTest, APackIsTestedFirst)
     EXPECT_NE(Install(Save("a.zproduct", "damaged")).find(Path("a.zproduct").ToUtf8()), std::string::npos);
 }
 
+TEST_F(AddonInstallerTest, NobodyExchangesADownload)
+{
+    for (const char* name : {"1.zproduct", "1.thrumwellpack"}) {
+        SCOPED_TRACE(name);
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+        const ZString path = Pack(name, index);
+        if (!platform::testing::GiveAway(path.ToUtf8().c_str()))
+            GTEST_SKIP() << "needs root";
+        ZAddonJob job = {.path = path, .name = "Addon", .firstFile = name, .isVerified = true};
+        EXPECT_NE(Install(job).find("has exchanged the file"), std::string::npos);
+        // Any other file may be a friend's.
+        job.isVerified = false;
+        EXPECT_EQ(Install(job), "");
+    }
+}
+
 TEST_F(AddonInstallerTest, AFolderThatCantBeEnteredIsNotEmpty)
 {
     ZXmlItem index("pack");
