@@ -76,7 +76,8 @@ int CheckKnown(const Place& place, const std::optional<KnownFiles>& files)
         return 0;
     // FAT drives keep every other second.
     const bool isKnown = std::ranges::any_of(*files, [&](const FileStatus& file) {
-        return file.size == status.st_size && std::abs(file.writeTime - status.st_mtime) <= 1;
+        return file.size == status.st_size && std::abs(file.writeTime - status.st_mtime) <= 1
+            && (file.owner < 0 || file.owner == status.st_uid);
     });
     return isKnown ? 0 : Exchanged;
 }
@@ -234,6 +235,7 @@ static int GetStatus(int folder, const char* name, int flags, FileStatus& status
     status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;
+    status.owner = data.stx_uid;
     return 0;
 }
 

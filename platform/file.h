@@ -24,6 +24,8 @@ struct FileStatus {
     // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;
+    // The user's number; -1 for anybody.
+    int64_t owner = -1;
 };
 
 enum class Links { Follow, Stay };
@@ -37,9 +39,9 @@ enum class Rights {
     AsAround,
 };
 
-// The sizes and times of writing by which a file may be replaced or deleted: whoever may write to a folder on the way
-// can exchange that after somebody has looked at the file. A link has those of what it leads to, and an empty file may
-// always go.
+// The sizes, times of writing and owners by which a file may be replaced or deleted: whoever may write to a folder on
+// the way can exchange that after somebody has looked at the file. A link has those of what it leads to, and an empty
+// file may always go.
 using KnownFiles = std::vector<FileStatus>;
 
 int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);

@@ -46,6 +46,8 @@ ZFileMark ZFileMark::Read(const ZString& path)
         // Asked before the content is read: what changes that meanwhile gives the file another time.
         const platform::FileStatus status = file.GetStatus();
         mark = {status.size, status.writeTime, ReadDigest(file)};
+        if (file.BelongsToOthers())
+            mark.othersFile = status;
     });
     ThrowIfClosing();
     return mark;
@@ -64,6 +66,7 @@ bool ZFileMark::MatchesStatus(const ZString& path) const
 
 bool ZFileMark::Recognize(const ZString& path)
 {
+    othersFile.reset();
     if (MatchesStatus(path))
         return true;
     platform::FileStatus status;
@@ -74,6 +77,8 @@ bool ZFileMark::Recognize(const ZString& path)
     const ZFileMark read = Read(path);
     if (read.digest != digest)
         return false;
-    time = read.time;
+    othersFile = read.othersFile;
+    if (!othersFile)
+        time = read.time;
     return true;
 }

@@ -17,6 +17,9 @@ struct ZFileMark {
     int64_t time = 0;
     // The MD5 digest of the content; empty until the file has been written.
     ZString digest;
+    // Whose file Read or Recognize has found, if it is another user's. He can give it any time, such as that of a file
+    // of this user's, so its own one counts only for his, and is never stored.
+    std::optional<platform::FileStatus> othersFile = {};
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;
@@ -25,7 +28,10 @@ struct ZFileMark {
     static ZFileMark Read(const ZString& path);
 
     bool IsKnown() const { return size >= 0; }
-    platform::FileStatus AsStatus() const { return {.size = size, .writeTime = time}; }
+    platform::FileStatus AsStatus() const
+    {
+        return othersFile.value_or(platform::FileStatus{.size = size, .writeTime = time});
+    }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is
     // nothing in it to lose.
     bool MatchesStatus(const ZString& path) const;

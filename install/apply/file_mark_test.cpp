@@ -5,16 +5,20 @@
 #include "platform/folder_exchange.h"
 #include <thread>
 
-using FileMarkTest = FolderTest;
+class FileMarkTest : public FolderTest {
+protected:
+    ZString SaveWithTime(const char* path, const char* content, int64_t time)
+    {
+        const ZDateTime lastWrite = ZDateTime::FromSeconds(ZDateTime::SecondsAt1970 + time);
+        ZFile::SetTimes(Save(path, content), &lastWrite);
+        return Path(path);
+    }
+};
 
 TEST_F(FileMarkTest, LearnsNoTimeOfWhatTakesTheFilesPlaceMeanwhile)
 {
-    const auto save = [&](const char* path, const char* content, int64_t time) {
-        const ZDateTime lastWrite = ZDateTime::FromSeconds(ZDateTime::SecondsAt1970 + time);
-        ZFile::SetTimes(Save(path, content), &lastWrite);
-    };
-    save("addon/sound", "ours", 1000);
-    save("takes/sound", "mine", 2000);
+    SaveWithTime("addon/sound", "ours", 1000);
+    SaveWithTime("takes/sound", "mine", 2000);
     const ZString path = Path("addon/sound");
     const ZString digest = ZFileMark::Read(path).digest;
     std::jthread neighbour([this](const std::stop_token& end) {
@@ -25,4 +29,18 @@ TEST_F(FileMarkTest, LearnsNoTimeOfWhatTakesTheFilesPlaceMeanwhile)
         ZFileMark mark = {.size = 4, .time = 0, .digest = digest};
         ASSERT_EQ(mark.Recognize(path) ? mark.time : 1000, 1000);
     }
+}
+
+TEST_F(FileMarkTest, TheTimeOfAnotherUsersFileCountsOnlyForHis)
+{
+    const ZString his = SaveWithTime("his", "ours", 2000);
+    const ZString mine = SaveWithTime("mine", "mine", 2000);
+    if (!platform::testing::GiveAway(his.ToUtf8().c_str()))
+        GTEST_SKIP() << "needs root";
+    ZFileMark mark = {.size = 4, .time = 1000, .digest = ZFileMark::Read(his).digest};
+    EXPECT_TRUE(mark.Recognize(his));
+    EXPECT_EQ(mark.time, 1000);
+    for (const ZFileMark& found : {mark, ZFileMark::Read(his)})
+        EXPECT_THROW(ZFile::Delete(mine, {{found.AsStatus()}}), ZException);
+    ZFile::Delete(his, {{mark.AsStatus()}});
 }
