@@ -244,7 +244,7 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
     return GetStatus(AT_FDCWD, path.c_str(), links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0, status);
 }
 
-int File::Open(const std::string& path, Mode mode)
+int File::Open(const std::string& path, Mode mode, Links links)
 {
     Close();
     Place place;
@@ -254,7 +254,7 @@ int File::Open(const std::string& path, Mode mode)
         // Nothing waits for the other end of a pipe, should the file be one.
         m_handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
     } else {
-        if (int error = place.FindTarget(path))
+        if (int error = links == Links::Follow ? place.FindTarget(path) : place.Find(path))
             return error;
         if (mode == Mode::Create) {
             // A new file in place of the old one: others may have that one mapped, and it may be read-only.

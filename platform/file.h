@@ -62,8 +62,8 @@ public:
     File& operator=(const File&) = delete;
 
     // Refuses folders, and to read what is no regular file either: a device may never end. Writes into no file of
-    // another user (ForeignFile).
-    int Open(const std::string& path, Mode mode);
+    // another user (ForeignFile). Where links shall stay, it refuses to write by way of one.
+    int Open(const std::string& path, Mode mode, Links links = Links::Follow);
     bool IsOpen() const { return m_handle >= 0; }
     int Close();
 

@@ -8,13 +8,13 @@ ZFileStream::~ZFileStream()
     WriteBuffer();
 }
 
-void ZFileStream::Open(const ZString& path, ZFileMode mode)
+void ZFileStream::Open(const ZString& path, ZFileMode mode, platform::Links links)
 {
     Close();
     m_path = path;
     if (path.IsEmpty())
         throw ZException("Empty filename cannot be created. This is an internal error.");
-    if (int error = m_file.Open(ToSystemPath(path), mode)) {
+    if (int error = m_file.Open(ToSystemPath(path), mode, links)) {
         const char* pattern = mode == ZFileMode::Create
             ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: "
               "\"{1}\"."

@@ -16,7 +16,7 @@ public:
     ~ZFileStream() override;
 
     // Closes the previous file first.
-    void Open(const ZString& path, ZFileMode mode = ZFileMode::Read);
+    void Open(const ZString& path, ZFileMode mode = ZFileMode::Read, platform::Links links = platform::Links::Follow);
     // Goes on at the end of the file, or begins a new one.
     void OpenForAppend(const ZString& path);
     // Throws when buffered bytes could not be written; the file is closed all the same.

@@ -43,8 +43,10 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         return;
     WriteToLog("Copying file: " + source + " to " + target);
     const auto copy = [&] {
-        for (const ZString& path : {target, target + ".md5"})
+        for (const ZString& path : {target, target + ".md5"}) {
             RefuseForeignFile(path);
+            SetLinkAside(path);
+        }
         ZFileStream listFile(source + ".md5");
         const ZMd5List list = ZMd5List::Read(listFile);
         ZFile::CreatePath(GetDirectory(target));

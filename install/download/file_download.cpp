@@ -37,8 +37,11 @@ public:
         WriteToLog("\nSTARTING DOWNLOAD FOR ITEM " + m_download.name);
         WriteToLog("  url " + m_download.path);
         WriteToLog("  md5 path " + m_listPath);
-        for (const ZString& path : {m_download.localPath, m_listPath})
+        for (const ZString& path : {m_download.localPath, m_listPath}) {
             RefuseForeignFile(path);
+            if (m_links == platform::Links::Stay)
+                SetLinkAside(path);
+        }
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
         if (m_download.redownload || !ReadLocalList())
@@ -139,7 +142,7 @@ private:
     {
         if (!m_fetchedList.GetSize())
             return;
-        ZAtomicFileStream file(m_listPath);
+        ZAtomicFileStream file(m_listPath, platform::Rights::Usual, m_links);
         file.Write(m_fetchedList.GetData(), m_fetchedList.GetSize());
         file.Commit(ZDurability::System);
     }
@@ -148,7 +151,7 @@ private:
     {
         const bool exists = ZFile::Exists(m_download.localPath);
         try {
-            m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create);
+            m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create, m_links);
         } catch (const ZException& exception) {
             throw ZException(
                 ZFormat("Failed to open file {0} for writing. {1}", m_download.localPath, exception.GetMessage()),
@@ -266,6 +269,9 @@ private:
     const ZDownload& m_download;
     DownloadProgress& m_progress;
     const ZString m_listPath;
+    // Others may write to the folder for addons, and move the user's own links there.
+    const platform::Links m_links
+        = m_download.isAddon && !m_download.onlyChecks ? platform::Links::Stay : platform::Links::Follow;
     ZMd5List m_list;
     // As the server has sent it.
     ZMemoryStream m_fetchedList;
@@ -364,4 +370,11 @@ void RefuseForeignFile(const ZString& path)
                     "or move that file elsewhere.",
                 path, ZString::FromFileName(platform::GetOwner(ToSystemPath(path)))),
             ZErrorCode::ForeignFile);
+}
+
+void SetLinkAside(const ZString& path)
+{
+    platform::FileStatus status;
+    if (!platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) && status.isLink)
+        WriteToLog("  a link, kept as " + SetAside(path));
 }

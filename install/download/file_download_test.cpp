@@ -305,6 +305,18 @@ TEST_F(FileDownloadTest, NothingIsWrittenIntoAnotherUsersFile)
     }
 }
 
+TEST_F(FileDownloadTest, NothingIsWrittenByWayOfALink)
+{
+    // A neighbour may have moved the user's own there.
+    const ZString take = Save("take", "mine");
+    ZFile::CreatePath(GetDirectory(LocalPath()));
+    for (const ZString& path : {LocalPath(), LocalPath() + ".md5"})
+        platform::testing::MakeLink(take.ToUtf8().c_str(), path.ToUtf8().c_str());
+    EXPECT_EQ(Download(), "");
+    ExpectComplete(m_content);
+    EXPECT_EQ(Load(take), "mine");
+}
+
 TEST_F(FileDownloadTest, AKilledProgramGoesOn)
 {
     // No threads may run while the process is doubled.
