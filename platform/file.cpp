@@ -357,6 +357,13 @@ bool File::MayBeWrittenByOthers() const
     return status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
 }
 
+void File::KeepToOwner()
+{
+    struct stat status;
+    if (!fstat(m_handle, &status))
+        fchmod(m_handle, status.st_mode & 0755);
+}
+
 int File::SetSize(int64_t size)
 {
     return Check(RetryInterrupted([&] { return ftruncate(m_handle, size); }));

@@ -79,6 +79,8 @@ public:
     // Whether another user may have written what is in this user's file: he has the right to, and the time of writing
     // isn't a whole second, as SetWriteTime makes it. Only the owner can choose that time.
     bool MayBeWrittenByOthers() const;
+    // Takes the right to write to it from all others. Where a drive has no rights to set, this isn't a failure.
+    void KeepToOwner();
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again. Some drives keep the time of writing.
     int SetWriteTime(int64_t time);

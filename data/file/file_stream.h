@@ -27,6 +27,7 @@ public:
     // Whether another user owns it.
     bool BelongsToOthers() const { return m_file.BelongsToOthers(); }
     bool MayBeWrittenByOthers() const { return m_file.MayBeWrittenByOthers(); }
+    void KeepToOwner() { m_file.KeepToOwner(); }
 
     void Write(const void* bytes, int64_t count) override;
     int64_t Read(void* buffer, int64_t count) override;

@@ -152,6 +152,8 @@ private:
         const bool exists = ZFile::Exists(m_download.localPath);
         try {
             m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create, m_links);
+            if (!exists)
+                m_file.KeepToOwner();
         } catch (const ZException& exception) {
             throw ZException(
                 ZFormat("Failed to open file {0} for writing. {1}", m_download.localPath, exception.GetMessage()),

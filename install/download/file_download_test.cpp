@@ -305,6 +305,14 @@ TEST_F(FileDownloadTest, NothingIsWrittenIntoAnotherUsersFile)
     }
 }
 
+TEST_F(FileDownloadTest, OnlyItsOwnerWritesToADownload)
+{
+    const mode_t mask = umask(0);
+    EXPECT_EQ(Download(), "");
+    umask(mask);
+    EXPECT_EQ(platform::testing::GetAccess(LocalPath().ToUtf8()), 0644);
+}
+
 TEST_F(FileDownloadTest, NothingIsWrittenByWayOfALink)
 {
     // A neighbour may have moved the user's own there.
