@@ -141,6 +141,16 @@ bool IsOthers(int handle)
         && (KnowsOwners(handle) || (faccessat(handle, "", W_OK, AT_EACCESS | AT_EMPTY_PATH) && errno == EACCES));
 }
 
+bool IsOpenToOthers(int handle)
+{
+    struct stat status;
+    if (fstat(handle, &status))
+        return false;
+    // On most systems the user is alone in his own group.
+    const bool isForGroup = status.st_gid != getegid() || HasAccessList(handle);
+    return status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
+}
+
 int64_t GetNanoseconds(const timespec& time)
 {
     return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
@@ -350,11 +360,7 @@ bool File::BelongsToOthers() const
 bool File::MayBeWrittenByOthers() const
 {
     struct stat status;
-    if (fstat(m_handle, &status) || !status.st_mtim.tv_nsec || !KnowsOwners(m_handle))
-        return false;
-    // On most systems the user is alone in his own group.
-    const bool isForGroup = status.st_gid != getegid() || HasAccessList(m_handle);
-    return status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
+    return !fstat(m_handle, &status) && status.st_mtim.tv_nsec && KnowsOwners(m_handle) && IsOpenToOthers(m_handle);
 }
 
 void File::KeepToOwner()
@@ -753,6 +759,16 @@ bool BelongsToOthers(const std::string& path)
     const bool isOthers = IsOthers(handle);
     close(handle);
     return isOthers;
+}
+
+bool IsOpenToOthers(const std::string& folder)
+{
+    const int handle = OpenHandle(folder, O_RDONLY | O_DIRECTORY);
+    if (handle < 0)
+        return false;
+    const bool isOpen = IsOthers(handle) || IsOpenToOthers(handle);
+    close(handle);
+    return isOpen;
 }
 
 bool CanReplace(const std::string& path)

@@ -188,6 +188,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 std::string GetMountPoint(std::string path);
 // Whether it is there and another user's, as far as its disk knows owners.
 bool BelongsToOthers(const std::string& path);
+// Whether others may write to the folder, and so can have moved anything of this user's there.
+bool IsOpenToOthers(const std::string& folder);
 // Whether this user may replace or delete it. Somebody else's he may not in a folder with the sticky bit.
 bool CanReplace(const std::string& path);
 // The account that the file or folder belongs to; a number when that has no name.

@@ -45,7 +45,7 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
     const auto copy = [&] {
         for (const ZString& path : {target, target + ".md5"}) {
             RefuseForeignFile(path);
-            SetLinkAside(path);
+            SetForeignLinkAside(path);
         }
         ZFileStream listFile(source + ".md5");
         const ZMd5List list = ZMd5List::Read(listFile);

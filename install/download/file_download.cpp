@@ -19,6 +19,11 @@
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
+static bool IsInOpenFolder(const ZString& path)
+{
+    return platform::IsOpenToOthers(ToSystemPath(GetDirectory(path)));
+}
+
 namespace {
 
 class Download {
@@ -39,8 +44,8 @@ public:
         WriteToLog("  md5 path " + m_listPath);
         for (const ZString& path : {m_download.localPath, m_listPath}) {
             RefuseForeignFile(path);
-            if (m_links == platform::Links::Stay)
-                SetLinkAside(path);
+            if (!m_download.onlyChecks)
+                SetForeignLinkAside(path);
         }
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
@@ -271,9 +276,9 @@ private:
     const ZDownload& m_download;
     DownloadProgress& m_progress;
     const ZString m_listPath;
-    // Others may write to the folder for addons, and move the user's own links there.
+    // Those of the user's own that somebody else may have moved there.
     const platform::Links m_links
-        = m_download.isAddon && !m_download.onlyChecks ? platform::Links::Stay : platform::Links::Follow;
+        = IsInOpenFolder(m_download.localPath) ? platform::Links::Stay : platform::Links::Follow;
     ZMd5List m_list;
     // As the server has sent it.
     ZMemoryStream m_fetchedList;
@@ -374,9 +379,10 @@ void RefuseForeignFile(const ZString& path)
             ZErrorCode::ForeignFile);
 }
 
-void SetLinkAside(const ZString& path)
+void SetForeignLinkAside(const ZString& path)
 {
     platform::FileStatus status;
-    if (!platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) && status.isLink)
+    if (!platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) && status.isLink
+        && IsInOpenFolder(path))
         WriteToLog("  a link, kept as " + SetAside(path));
 }

@@ -53,6 +53,6 @@ void DeleteDownloaded(const ZString& path, const ZString& root);
 
 // Throws when the path is another user's file, and names him: he could change what is written there.
 void RefuseForeignFile(const ZString& path);
-// Gives a link at the path another name. It may lead to any file of the user's, and whoever may write to the folder can
-// have moved it there.
-void SetLinkAside(const ZString& path);
+// Gives a link at the path another name if others may write to its folder: they can have moved one there that leads to
+// any file of the user's.
+void SetForeignLinkAside(const ZString& path);

@@ -313,11 +313,12 @@ TEST_F(FileDownloadTest, OnlyItsOwnerWritesToADownload)
     EXPECT_EQ(platform::testing::GetAccess(LocalPath().ToUtf8()), 0644);
 }
 
-TEST_F(FileDownloadTest, NothingIsWrittenByWayOfALink)
+TEST_F(FileDownloadTest, InASharedFolderNothingIsWrittenByWayOfALink)
 {
     // A neighbour may have moved the user's own there.
     const ZString take = Save("take", "mine");
     ZFile::CreatePath(GetDirectory(LocalPath()));
+    platform::testing::SetAccess(GetDirectory(LocalPath()).ToUtf8().c_str(), 0777);
     for (const ZString& path : {LocalPath(), LocalPath() + ".md5"})
         platform::testing::MakeLink(take.ToUtf8().c_str(), path.ToUtf8().c_str());
     EXPECT_EQ(Download(), "");
