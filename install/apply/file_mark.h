@@ -17,8 +17,8 @@ struct ZFileMark {
     int64_t time = 0;
     // The MD5 digest of the content; empty until the file has been written.
     ZString digest;
-    // Whose file Read or Recognize has found, if it is another user's. He can give it any time, such as that of a file
-    // of this user's, so its own one counts only for his, and is never stored.
+    // What Read or Recognize has found, if it is another user's file. He can give it any time, such as that of a file
+    // of this user's, so that time counts only for his, and is never stored.
     std::optional<platform::FileStatus> othersFile = {};
 
     static ZFileMark Load(const ZXmlItem& recordItem);
