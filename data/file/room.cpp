@@ -15,10 +15,10 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
         folder);
 }
 
-bool LacksSpareRoom(const ZString& folder)
+bool LacksSpareRoom(const ZString& folder, int64_t spareRoom)
 {
     const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
-    return free > 0 && free < SpareRoom;
+    return free > 0 && free < spareRoom;
 }
 
 bool MayBeFull(const ZString& folder)

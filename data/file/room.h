@@ -28,7 +28,7 @@ private:
 //     RequireRoom(folder, size, "addon Brass");
 void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what);
 // The disk tells that it has less than the spare room.
-bool LacksSpareRoom(const ZString& folder);
+bool LacksSpareRoom(const ZString& folder, int64_t spareRoom = SpareRoom);
 // The disk tells 0. Where it doesn't know, there is room all the same.
 bool MayBeFull(const ZString& folder);
 

@@ -216,20 +216,27 @@ private:
         // On a slow line a chunk takes minutes, and from a stalled server none comes.
         auto nextLook = start + 1s;
         m_received = offset;
+        // What somebody records or saves meanwhile goes first, so this ends when half of what was to stay free is gone.
+        const int64_t free = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
+        const int64_t spareRoom = std::min(SpareRoom, free - (m_list.size - offset)) / 2;
+        bool isInTheWay = false;
         const auto watch = [&] {
             if (Clock::now() >= nextLook) {
                 nextLook = Clock::now() + 1s;
+                isInTheWay = LacksSpareRoom(m_stayingFolder, spareRoom);
                 const int64_t position = m_list.size - verifier.CountMissingBytes();
                 if (m_received.exchange(position) != position)
                     showProgress(position);
                 else
                     ShowDownloading("waiting for the server");
             }
-            return m_progress.IsAbortRequested();
+            return isInTheWay || m_progress.IsAbortRequested();
         };
         try {
             m_server.Download(m_download.path, offset, verifier, watch);
         } catch (...) {
+            if (isInTheWay)
+                throw ZException("Other files have taken it meanwhile.", ZErrorCode::NoRoom);
             // Whatever has arrived whole stays.
             verifier.Flush();
             throw;

@@ -260,6 +260,27 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
     }
 }
 
+// Whatever the line does, he can save his song.
+TEST_F(FileDownloadTest, GivesWayToWhatTheUserRecordsMeanwhile)
+{
+    ZFile::CreatePath(Path("home"));
+    const platform::testing::SmallDisk disk(Path("home").ToUtf8(), SpareRoom + 4 * MiB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    m_server->AddFault({.path = ".pkgm", .stallAt = 2 * MiB});
+    std::thread user([&] {
+        for (bool hasBegun = false; !hasBegun; std::this_thread::yield())
+            for (const auto& request : m_server->TakeRequests())
+                hasBegun |= request.path.ends_with(".pkgm");
+        std::ofstream(Path("home/recording").ToUtf8()) << std::string(SpareRoom, 'x');
+    });
+    EXPECT_EQ(Download(), "There is not enough room for Alpha, which takes 3 MB. Other files have taken it meanwhile.");
+    user.join();
+    EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
+    EXPECT_EQ(ZFile::GetSize(Path("home/recording")), SpareRoom);
+    EXPECT_FALSE(ZFile::Exists(Path("home/PKG")));
+}
+
 // As a disk without a single free byte.
 TEST_F(FileDownloadTest, WhoseDiskIsFullToTheLastByteLearnsWhatIsNeeded)
 {
