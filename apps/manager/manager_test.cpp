@@ -722,7 +722,9 @@ TEST_F(ManagerTest, AnUpdateWhoseSoundsDontFitIsFetchedOnce)
         EXPECT_EQ(getFetched(), fetched);
         EXPECT_EQ(Join(dialogs.said, u"\n"), "");
     }
-    EXPECT_GE(manager->GetStatusText().Find(u"for addon Flute: 5 MB is needed"), 0);
+    const ZString status = manager->GetStatusText();
+    // The window leaves out the middle of a long text.
+    EXPECT_GE(status.Mid(status.Length() - 80).Find(u"5 MB is needed"), 0) << status.ToUtf8();
 
     // What the user asks for is tried, whatever is known of it.
     manager->addons.InstallAgain(manager->model.addons[0]);

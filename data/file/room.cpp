@@ -9,8 +9,8 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
     if (bytes <= 0 || free <= 0 || bytes <= free - SpareRoom)
         return;
     throw ZLackOfRoom(
-        ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} should stay free for "
-                "your own files, but only {4} is free.",
+        ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} more for your own files, "
+                "but only {4} is free.",
             folder, what, FormatByteSize(bytes), FormatByteSize(SpareRoom), FormatByteSize(free)),
         folder);
 }

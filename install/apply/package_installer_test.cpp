@@ -793,7 +793,7 @@ TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
     const std::string record = Load(Path("plugins.state"));
     EXPECT_EQ(install("17.02", true, {"A.so"})
                   .find("There is not enough room in \"" + Path("vst").ToUtf8()
-                      + "\" for the new files: 292 kB is needed, and 10 MB should stay free"),
+                      + "\" for the new files: 292 kB is needed, and 10 MB more for your own files"),
         0u);
     EXPECT_EQ(Load(Path("plugins.state")), record);
     EXPECT_EQ(Load(Path("vst/A.vst3/A.so"))[0], '1');
