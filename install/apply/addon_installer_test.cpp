@@ -1134,6 +1134,21 @@ TEST_F(AddonInstallerTest, WhoeverCanCompletesWhatAnotherUserHasBegun)
     }
 }
 
+TEST_F(AddonInstallerTest, ARemovalAsksTheListsThatComeMeanwhile)
+{
+    const ZString sound = "brass.zproduct.wav";
+    EXPECT_EQ(Install(PackSample("brass.zproduct")), "");
+    ZAddonFolder folder(target.sampleRoot);
+    const ZAddonList& brass = folder.GetList("brass.zproduct");
+    const ZFileMark* mark = folder.Recognize(sound);
+    ASSERT_TRUE(mark);
+    EXPECT_FALSE(folder.LeaveToOthers(sound, *mark, brass));
+    ZAddonList choir(target.sampleRoot, "choir.zproduct");
+    choir.files.emplace(sound, ZFileMark());
+    choir.Save();
+    EXPECT_TRUE(folder.LeaveToOthers(sound, *mark, brass));
+}
+
 TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
 {
     if (getuid() != 0)

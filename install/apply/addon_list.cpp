@@ -183,12 +183,18 @@ ZAddonFolder::ZAddonFolder(const ZString& path)
     // What somebody else has put there would lead this user's removals to any folder.
     if (m_leftFiles.BelongsToOthers())
         m_leftFiles.files.clear();
-    for (const ZString& file : FindAddonLists(path))
-        m_lists.emplace_back(path, file);
+    ReadNewLists();
     for (ZAddonList& list : m_lists)
         for (auto& [name, mark] : list.files)
             if (mark.IsKnown())
                 m_files.emplace(name, File{&list, &mark});
+}
+
+void ZAddonFolder::ReadNewLists()
+{
+    for (const ZString& file : FindAddonLists(m_path))
+        if (m_readLists.insert(file).second)
+            m_lists.emplace_back(m_path, file);
 }
 
 ZAddonList& ZAddonFolder::GetList(const ZString& file)
@@ -257,6 +263,7 @@ ZString ZAddonFolder::FindLink(ZString path)
 
 bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list)
 {
+    ReadNewLists();
     const auto isSame = [&](const ZFileMark& other) {
         return (!mark.digest.IsEmpty() && other.digest == mark.digest) || other.MatchesStatus(Locate(path));
     };

@@ -85,7 +85,8 @@ public:
     // could not always install that.
     const std::multimap<ZString, ZFileMark>& GetLeftFiles() const { return m_leftFiles.files; }
     // Whether another addon than that of the list has the file, too. Its list then gets the mark, by which it goes on
-    // knowing the file. Another user's can't: there the left files get it.
+    // knowing the file. Another user's can't: there the left files get it. Also asks the lists that are new since then:
+    // others may install addons during a removal.
     bool LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list);
     // Saves what LeaveToOthers has changed. The left files are those that it has left by now.
     void SaveOthers();
@@ -96,9 +97,12 @@ private:
         ZFileMark* mark;
     };
     std::vector<File> Find(const ZString& path) const;
+    void ReadNewLists();
 
     const ZString m_path;
     std::deque<ZAddonList> m_lists;
+    // The names of the first files of the addons whose lists have been read.
+    std::set<ZString> m_readLists;
     ZAddonList& m_leftFiles;
     std::multimap<ZString, ZFileMark> m_newLeftFiles;
     std::multimap<ZString, File, ZNameLess> m_files;
