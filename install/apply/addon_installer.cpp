@@ -251,8 +251,9 @@ private:
             throw ZException(refusal);
     }
 
-    void Extract(const Part& part)
+    void Extract(const Part& part, bool isRepeated = false)
     {
+        m_commonFiles.clear();
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
         if (list.BelongsToOthers()) {
@@ -316,6 +317,13 @@ private:
         list.version = m_job.version;
         // Some servers don't replace an open file.
         openList.Close();
+        // Another user may have removed an addon with the same sounds meanwhile.
+        const auto hasGone = [&](const ZString& path) { return IsGone(folder.Locate(path)); };
+        if (std::ranges::any_of(m_commonFiles, hasGone) || std::ranges::any_of(std::views::keys(planned), hasGone)) {
+            if (isRepeated)
+                throw ZException("Another user has removed some of its sounds meanwhile. Install it again.");
+            return Extract(part, true);
+        }
         list.Save();
     }
 
@@ -474,7 +482,9 @@ private:
             // Of one of the addon's that he has changed, the mark stays: he may take that back.
             if (!list.files.contains(relative))
                 list.files.emplace(relative, ZFileMark());
-            if (!same.IsKnown())
+            if (same.IsKnown())
+                m_commonFiles.insert(relative);
+            else
                 m_keptFiles.insert(obstacle);
         }
         // When all the rest has come.
@@ -494,6 +504,8 @@ private:
     ZAddonRecord m_record;
     const ZDateTime m_time = ZDateTime::NowUtc();
     std::set<ZString> m_keptFiles;
+    // What was there already, and serves this addon, too.
+    std::set<ZString> m_commonFiles;
     bool m_hasWritten = false;
 };
 

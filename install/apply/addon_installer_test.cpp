@@ -10,15 +10,21 @@
 #include "runtime/shared_settings.h"
 #include <algorithm>
 #include <cerrno>
+#include <functional>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
+#include <utility>
 
 static bool takesTimes = true;
+// What others do while the next file is written.
+static std::function<void()> onNextFile;
 
 // Takes the place of the system's function.
 int futimens(int handle, const timespec times[2]) noexcept
 {
+    if (onNextFile)
+        std::exchange(onNextFile, {})();
     errno = EPERM;
     return takesTimes ? int(syscall(SYS_utimensat, handle, nullptr, times, 0)) : -1;
 }
@@ -1147,6 +1153,14 @@ TEST_F(AddonInstallerTest, ARemovalAsksTheListsThatComeMeanwhile)
     choir.files.emplace(sound, ZFileMark());
     choir.Save();
     EXPECT_TRUE(folder.LeaveToOthers(sound, *mark, brass));
+}
+
+TEST_F(AddonInstallerTest, ACommonSoundThatIsRemovedMeanwhileComesAgain)
+{
+    const ZString sound = Save("samples/brass.zproduct.wav", "brass.zproduct.wav");
+    onNextFile = [&] { ZFile::Delete(sound); };
+    EXPECT_EQ(Install(PackSample("brass.zproduct")), "");
+    EXPECT_EQ(Load(sound), "brass.zproduct.wav");
 }
 
 TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
