@@ -302,7 +302,16 @@ private:
             const ZString place = folder.Locate(path);
             ZFile::IsFolder(place) ? ZFile::RemoveFolder(place) : ZFile::Delete(place, known[path]);
         }
-        Write(part, chosen, planned, known);
+        try {
+            Write(part, chosen, planned, known);
+        } catch (const ZException&) {
+            // Another user may have installed an addon with the same sounds meanwhile.
+            const auto isOthers = [&](const ZString& path) { return IsOthers(folder.Locate(path)); };
+            if (isRepeated || m_progress.IsClosing() || std::ranges::none_of(std::views::keys(planned), isOthers))
+                throw;
+            openList.Close();
+            return Extract(part, true);
+        }
         for (const ZString& path : giveWay)
             list.files.erase(path);
         for (const auto& [path, mark] : planned) {

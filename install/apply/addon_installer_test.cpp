@@ -1163,6 +1163,21 @@ TEST_F(AddonInstallerTest, ACommonSoundThatIsRemovedMeanwhileComesAgain)
     EXPECT_EQ(Load(sound), "brass.zproduct.wav");
 }
 
+TEST_F(AddonInstallerTest, ACommonSoundThatAnotherUserBringsMeanwhileIsNoFailure)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    const ZString sound = Path("samples/brass.zproduct.wav");
+    onNextFile = [&] {
+        Save("samples/brass.zproduct.wav", "brass.zproduct.wav");
+        SetTime(sound, -100);
+        EXPECT_EQ(chown(sound.ToUtf8().c_str(), 1, 1), 0);
+    };
+    EXPECT_EQ(Install(PackSample("brass.zproduct")), "");
+    EXPECT_EQ(Join(result.keptFiles), "");
+    EXPECT_EQ(Load(sound), "brass.zproduct.wav");
+}
+
 TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
 {
     if (getuid() != 0)
