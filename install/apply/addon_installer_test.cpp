@@ -954,6 +954,17 @@ TEST_F(AddonInstallerTest, AListThatOthersMayHaveChangedDeletesNothing)
     EXPECT_EQ(List(target.sampleRoot), "takes;takes/take");
 }
 
+// An access list, or the user, may have opened it to all. Many a copy has new times.
+TEST_F(AddonInstallerTest, ACopyOfAListIsStillTheUsers)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    const ZString list = GetListPath(target.sampleRoot, "1.zproduct");
+    platform::testing::SetAccess(list.ToUtf8().c_str(), 0666);
+    EXPECT_EQ(InstallVersion(2), "");
+    SaveXmlToFile(LoadCheckedFromFile(list), list);
+    EXPECT_EQ(GetVersion(), 2);
+}
+
 TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
 {
     if (getuid() != 0)

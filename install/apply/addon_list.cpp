@@ -141,6 +141,7 @@ void ZAddonList::Save() const
         mark.Store(item);
     }
     ZAtomicFileStream file(m_path, platform::Rights::AsAround, platform::Links::Stay);
+    file.KeepToOwner();
     tree.SaveXmlText(file);
     // For MayBeWrittenByOthers.
     file.SetLastWrite(ZDateTime::NowUtc());
