@@ -370,6 +370,11 @@ void File::KeepToOwner()
         fchmod(m_handle, status.st_mode & 0755);
 }
 
+void File::Lock()
+{
+    flock(m_handle, LOCK_SH | LOCK_NB);
+}
+
 int File::SetSize(int64_t size)
 {
     return Check(RetryInterrupted([&] { return ftruncate(m_handle, size); }));
@@ -780,6 +785,16 @@ bool CanReplace(const std::string& path)
     const uid_t user = geteuid();
     const bool isFree = !(folder.st_mode & S_ISVTX) || !user || status.st_uid == user || folder.st_uid == user;
     return isFree && !faccessat(place.GetFolder(), "", W_OK, AT_EACCESS | AT_EMPTY_PATH);
+}
+
+bool IsLocked(const std::string& path)
+{
+    const int handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
+    if (handle < 0)
+        return false;
+    const bool isLocked = flock(handle, LOCK_EX | LOCK_NB) < 0 && errno == EWOULDBLOCK;
+    close(handle);
+    return isLocked;
 }
 
 std::string GetOwner(const std::string& path)

@@ -81,6 +81,8 @@ public:
     bool MayBeWrittenByOthers() const;
     // Takes the right to write to it from all others. Where a drive has no rights to set, this isn't a failure.
     void KeepToOwner();
+    // Until it is closed, IsLocked tells others that it is in use.
+    void Lock();
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again. Some drives keep the time of writing.
     int SetWriteTime(int64_t time);
@@ -192,6 +194,8 @@ bool BelongsToOthers(const std::string& path);
 bool IsOpenToOthers(const std::string& folder);
 // Whether this user may replace or delete it. Somebody else's he may not in a folder with the sticky bit.
 bool CanReplace(const std::string& path);
+// Whether any program has locked the file. False where the disk has no locks.
+bool IsLocked(const std::string& path);
 // The account that the file or folder belongs to; a number when that has no name.
 std::string GetOwner(const std::string& path);
 // How many bytes this user can still write to the disk with this path; less than 0 when the disk doesn't tell. Some

@@ -28,6 +28,7 @@ public:
     bool BelongsToOthers() const { return m_file.BelongsToOthers(); }
     bool MayBeWrittenByOthers() const { return m_file.MayBeWrittenByOthers(); }
     void KeepToOwner() { m_file.KeepToOwner(); }
+    void Lock() { m_file.Lock(); }
 
     void Write(const void* bytes, int64_t count) override;
     int64_t Read(void* buffer, int64_t count) override;

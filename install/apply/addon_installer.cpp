@@ -86,8 +86,13 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
     if (list.BelongsToOthers() && list.GetInstalledVersion() < job.version)
         return ZFormat(
             "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
+    if (list.BelongsToOthers() || !IsOthers(list.GetPath()))
+        return {};
+    if (platform::IsLocked(ToSystemPath(list.GetPath())))
+        return ZFormat("Another user is installing {0} in \"{1}\" at this moment. Try again when he has finished.",
+            job.name, folder.GetPath());
     // What he has only begun, whoever can completes.
-    if (!list.BelongsToOthers() && IsOthers(list.GetPath()) && !CanReplace(list.GetPath()))
+    if (!CanReplace(list.GetPath()))
         return ZFormat("Another user has begun to install or remove {0} in \"{1}\", and has to finish that there.",
             job.name, folder.GetPath());
     return {};
@@ -288,8 +293,9 @@ private:
         list.files.insert(planned.begin(), planned.end());
         list.version = std::min(list.version, m_job.version - 1);
         list.Save();
-        // Nobody can unmount the drive while a file there is open.
+        // Nobody can unmount the drive while a file there is open, nor install the addon while that is locked.
         ZFileStream openList(list.GetPath());
+        openList.Lock();
         m_record.SetName(m_job.name);
         m_record.AddFolder(part.part, part.folder);
         // Sounds that fail to come to one folder may still be in another.

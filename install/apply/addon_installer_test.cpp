@@ -1140,10 +1140,18 @@ TEST_F(AddonInstallerTest, WhoeverCanCompletesWhatAnotherUserHasBegun)
         list.files.emplace("brass.zproduct.wav", ZFileMark());
         list.Save();
         EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(brass).empty(); }));
-        EXPECT_TRUE(platform::testing::RunAsUser([&] {
-            const ZString refusal = FindAddonRefusal({.firstFile = "1.zproduct"}, "ZTonewright", target);
-            return mode == 0777 ? refusal.IsEmpty() : refusal.StartsWith(u"Another user has begun");
-        }));
+        const auto isRefused = [&](std::u16string_view start) {
+            return platform::testing::RunAsUser([&] {
+                const ZString refusal = FindAddonRefusal({.firstFile = "1.zproduct"}, "ZTonewright", target);
+                return start.empty() ? refusal.IsEmpty() : refusal.StartsWith(start);
+            });
+        };
+        EXPECT_TRUE(isRefused(mode == 0777 ? u"" : u"Another user has begun"));
+        {
+            ZFileStream openList(list.GetPath());
+            openList.Lock();
+            EXPECT_TRUE(isRefused(u"Another user is installing"));
+        }
         // He may still be at work, and counts on the sound.
         EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("brass.zproduct").empty(); }));
         EXPECT_EQ(List(target.sampleRoot), "brass.zproduct.wav");
