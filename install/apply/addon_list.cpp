@@ -21,6 +21,12 @@ static ZString GetListFolder(const ZString& folder)
     return ZFile::CombinePath(folder, "InstalledAddons");
 }
 
+// That of the addon with that first file.
+static ZString GetListPath(const ZString& folder, const ZString& file)
+{
+    return JoinUntrustedPath(GetListFolder(folder), file + ".xml");
+}
+
 bool IsAmongAddonLists(const ZString& path)
 {
     // On some disks, names that differ only in case are one folder.
@@ -53,7 +59,7 @@ ZStringArray FindAddonLists(const ZString& folder)
 
 ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
     : m_folder(folder)
-    , m_path(JoinUntrustedPath(GetListFolder(folder), file + ".xml"))
+    , m_path(GetListPath(folder, file))
     , m_exists(!IsGone(m_path))
 {
     if (!m_exists)
@@ -194,15 +200,13 @@ ZAddonFolder::ZAddonFolder(const ZString& path)
 void ZAddonFolder::ReadNewLists()
 {
     for (const ZString& file : FindAddonLists(m_path))
-        if (m_readLists.insert(file).second)
-            m_lists.emplace_back(m_path, file);
+        GetList(file);
 }
 
 ZAddonList& ZAddonFolder::GetList(const ZString& file)
 {
-    ZAddonList list(m_path, file);
-    const auto found = std::ranges::find(m_lists, list.GetPath(), &ZAddonList::GetPath);
-    return found == m_lists.end() ? m_lists.emplace_back(std::move(list)) : *found;
+    const auto found = std::ranges::find(m_lists, GetListPath(m_path, file), &ZAddonList::GetPath);
+    return found == m_lists.end() ? m_lists.emplace_back(m_path, file) : *found;
 }
 
 ZString ZAddonFolder::Locate(const ZString& path) const

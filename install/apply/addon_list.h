@@ -101,8 +101,6 @@ private:
 
     const ZString m_path;
     std::deque<ZAddonList> m_lists;
-    // The names of the first files of the addons whose lists have been read.
-    std::set<ZString> m_readLists;
     ZAddonList& m_leftFiles;
     std::multimap<ZString, ZFileMark> m_newLeftFiles;
     std::multimap<ZString, File, ZNameLess> m_files;
