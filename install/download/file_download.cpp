@@ -209,16 +209,19 @@ private:
             const std::chrono::duration<double> elapsed = Clock::now() - start;
             ShowProgress(m_list.size - position, double(position - offset) / elapsed.count());
         };
+        // What somebody records or saves meanwhile goes first, so this ends when half of what was to stay free is gone.
+        const int64_t free = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
+        const int64_t spareRoom = std::min(SpareRoom, free - (m_list.size - offset)) / 2;
+        const ZException lackOfRoom("Other files have taken it meanwhile.", ZErrorCode::NoRoom);
         ZChunkVerifier verifier(m_list, offset, [&](const char* bytes, int64_t count) {
+            if (LacksSpareRoom(m_stayingFolder, spareRoom + count))
+                throw lackOfRoom;
             m_file.Write(bytes, count);
             showProgress(m_verified += count);
         });
         // On a slow line a chunk takes minutes, and from a stalled server none comes.
         auto nextLook = start + 1s;
         m_received = offset;
-        // What somebody records or saves meanwhile goes first, so this ends when half of what was to stay free is gone.
-        const int64_t free = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
-        const int64_t spareRoom = std::min(SpareRoom, free - (m_list.size - offset)) / 2;
         bool isInTheWay = false;
         const auto watch = [&] {
             if (Clock::now() >= nextLook) {
@@ -236,7 +239,7 @@ private:
             m_server.Download(m_download.path, offset, verifier, watch);
         } catch (...) {
             if (isInTheWay)
-                throw ZException("Other files have taken it meanwhile.", ZErrorCode::NoRoom);
+                throw lackOfRoom;
             // Whatever has arrived whole stays.
             verifier.Flush();
             throw;

@@ -267,18 +267,19 @@ TEST_F(FileDownloadTest, GivesWayToWhatTheUserRecordsMeanwhile)
     const platform::testing::SmallDisk disk(Path("home").ToUtf8(), SpareRoom + 4 * MiB);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
-    m_server->AddFault({.path = ".pkgm", .stallAt = 2 * MiB});
-    std::thread user([&] {
-        for (bool hasBegun = false; !hasBegun; std::this_thread::yield())
-            for (const auto& request : m_server->TakeRequests())
-                hasBegun |= request.path.ends_with(".pkgm");
-        std::ofstream(Path("home/recording").ToUtf8()) << std::string(SpareRoom, 'x');
-    });
-    EXPECT_EQ(Download(), "There is not enough room for Alpha, which takes 3 MB. Other files have taken it meanwhile.");
-    user.join();
-    EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
-    EXPECT_EQ(ZFile::GetSize(Path("home/recording")), SpareRoom);
-    EXPECT_FALSE(ZFile::Exists(Path("home/PKG")));
+    for (const int64_t stallAt : std::initializer_list<int64_t>{-1, 0}) {
+        SCOPED_TRACE(stallAt);
+        m_server->AddFault({.path = ".pkgm", .stallAt = stallAt, .meanwhile = [&] {
+                                std::ofstream(Path("home/recording").ToUtf8()) << std::string(SpareRoom, 'x');
+                            }});
+        EXPECT_EQ(
+            Download(), "There is not enough room for Alpha, which takes 3 MB. Other files have taken it meanwhile.");
+        EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
+        EXPECT_EQ(ZFile::GetSize(Path("home/recording")), SpareRoom);
+        EXPECT_FALSE(ZFile::Exists(Path("home/PKG")));
+        ZFile::Delete(Path("home/recording"));
+        m_server->ClearFaults();
+    }
 }
 
 // As a disk without a single free byte.

@@ -192,6 +192,8 @@ private:
     // False ends the connection.
     bool Answer(const Request& request, const Fault& fault)
     {
+        if (fault.meanwhile)
+            fault.meanwhile();
         if (!fault.redirect.empty())
             return SendHead("302 Found", 0, "Location: " + fault.redirect + "\r\n");
         if (fault.status)

@@ -1,6 +1,7 @@
 #pragma once
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <list>
 #include <map>
@@ -31,6 +32,8 @@ public:
         int64_t dropAt = -1;
         int64_t stallAt = -1;
         int64_t bytesPerSecond = 0;
+        // What happens elsewhere before the answer, on another thread.
+        std::function<void()> meanwhile;
     };
 
     struct Request {
