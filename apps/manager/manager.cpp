@@ -339,9 +339,11 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         return false;
     try {
         // Nothing can be started on many external drives.
+        const ZString source = ZFile::CombinePath(folder, setup.name);
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
+        RequireRoomForSetup(setup.name, ZFile::GetSize(source));
         services.RunBehindWait(news + "Updating now.", [&] {
-            CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress);
+            CopyVerified(source, path, progress);
             LaunchSelfUpdateSetup(path, progress);
         });
         return true;

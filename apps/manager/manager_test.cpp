@@ -1686,6 +1686,44 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");
 }
 
+// Both lie in the home until the setup has ended.
+TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
+{
+    constexpr int64_t MB = 1 << 20;
+    const char* const name = "ZHarborkeep_02_12_setup.exe";
+    const ZString folder = GetSystemPath(ZFolder::OwnTemporary);
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    PrepareOfflineData(false, {});
+    Publish(name, OfferSetup("02.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
+    for (const char* ending : {"", ".md5"})
+        ZFile::CopyToFolder(server->GetPath(ZFormat("zharborkeep/{0}{1}", name, ending)), Path("stick"));
+    const ZString downloads = GetSystemPath(ZFolder::Downloads);
+    for (const bool hasRoom : {false, true})
+        for (const char* source : {"server", "user's downloads", "stick"}) {
+            SCOPED_TRACE(source + std::string(hasRoom ? ", with room" : ", without"));
+            const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (hasRoom ? 5 : 3) * MB);
+            if (!disk.IsMounted())
+                GTEST_SKIP() << "needs root";
+            for (const ZString& path : {downloads, GetInstalledManager()})
+                if (ZFile::Exists(path))
+                    ZFile::DeleteFolder(path);
+            ZFile::CreatePath(downloads);
+            if (source == std::string("user's downloads"))
+                ZFile::CopyToFolder(Path("stick/") + name, downloads);
+            TakeRequests("");
+            const bool isOnline = source != std::string("stick");
+            auto manager = Start(ZString(source) + ZString::FromInt(hasRoom), isOnline);
+            if (!isOnline)
+                manager->LoadOfflineData(Path("stick"));
+            EXPECT_EQ(manager->isReplaced, hasRoom);
+            EXPECT_EQ(dialogs.HasSaid("4 MB is needed, and 10 MB more"), !hasRoom)
+                << Join(dialogs.said, u"\n").ToUtf8();
+            EXPECT_EQ(TakeRequests(".exe") != "", hasRoom && source == std::string("server"));
+            EXPECT_EQ(Read(folder), "");
+        }
+}
+
 TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
 {
     server->AddPlugins({"Alpha"}, "17.01");

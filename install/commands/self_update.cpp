@@ -86,6 +86,7 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
         .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(folder, name),
         .redownload = true,
+        .isStarted = folder == GetSystemPath(ZFolder::OwnTemporary),
         .progressStart = progressStart,
         .progressEnd = progressEnd,
     };
@@ -100,6 +101,11 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
         throw ZException("Download error: " + exception.GetMessage() + " \nsetup file: " + name, ZErrorCode::Transfer);
     }
     return download.localPath;
+}
+
+void RequireRoomForSetup(const ZString& name, int64_t size)
+{
+    RequireRoom(GetSystemPath(ZFolder::OwnTemporary), 2 * size, name);
 }
 
 ZString GetInstalledManager()
@@ -164,7 +170,7 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
                            "manually before and did not run it yet.",
             name));
         Attempt("Take setup", [&] {
-            RequireRoom(folder, ZFile::GetSize(usersFile), name);
+            RequireRoomForSetup(name, ZFile::GetSize(usersFile));
             ZFile::Copy(usersFile, path);
         });
     }
@@ -262,9 +268,11 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     } catch (const ZCancelled&) {
         return false;
     } catch (const ZException& exception) {
-        ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
-                + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),
-            services.dialogs);
+        // What lacks room by itself lacks it by hand, too.
+        const ZString advice = exception.GetCode() == ZErrorCode::NoRoom
+            ? ZString()
+            : "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads");
+        ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage() + advice, services.dialogs);
         return false;
     }
 }

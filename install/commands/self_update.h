@@ -24,6 +24,8 @@ void DeleteOtherSetups(const ZString& folder, const ZString& version);
 ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 
+// Throws when the folder for setups has no room for one of that size and for the program that it installs.
+void RequireRoomForSetup(const ZString& name, int64_t size);
 // Runs a setup, which must have been verified, until it has installed its version, and deletes it with its MD5 list.
 // Throws its reason when it can't be installed; what was installed before is then still there. At usersFile,
 // the user keeps a copy if there is still room for it, and no file yet.

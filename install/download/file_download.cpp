@@ -93,7 +93,8 @@ private:
         if (m_download.onlyChecks)
             return;
         m_isBegun = false;
-        RequireRoom(GetDirectory(m_download.localPath), m_list.size - present, m_download.name);
+        const int64_t needed = m_list.size * (m_download.isStarted ? 2 : 1);
+        RequireRoom(GetDirectory(m_download.localPath), needed - present, m_download.name);
         m_isBegun = true;
     }
 

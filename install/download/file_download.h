@@ -18,6 +18,8 @@ struct ZDownload {
     bool redownload = false;
     // Use nothing of the file that is there.
     bool beginsAnew = false;
+    // A setup that is started afterwards, and writes as much once more.
+    bool isStarted = false;
     // Ask the server for nothing: a file that isn't complete fails.
     bool onlyChecks = false;
     // The download's share of the progress bar.
