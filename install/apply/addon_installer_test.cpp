@@ -994,7 +994,8 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     // It serves him all the same, and his removal leaves it to the other.
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
         return Install(shared).empty() && FindInstalledVersion(ZAddonRecord("A.zproduct"), target) == 1
-            && Uninstall("A.zproduct").empty() && removal.keptFiles.contains(target.sampleRoot);
+            && Uninstall("A.zproduct").empty() && removal.keptFiles.empty()
+            && Join(removal.othersAddons) == "Addon in \"" + target.sampleRoot + "\" belongs to root";
     }));
     // Only the other can update it.
     EXPECT_TRUE(platform::testing::RunAsUser([&] {

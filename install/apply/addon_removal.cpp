@@ -5,6 +5,7 @@
 #include "foundation/text/format.h"
 #include "install/apply/addon_list.h"
 #include "install/apply/file_status.h"
+#include "platform/file.h"
 #include "runtime/log.h"
 
 namespace {
@@ -83,7 +84,7 @@ private:
             if (HasList(folders[i]))
                 found = &folders[i];
         if (found && IsOthers(ZAddonList(found->GetPath(), m_job.file).GetPath()))
-            m_result.keptFiles.insert(found->GetPath());
+            Keep(*found);
         else if (found)
             m_folders.push_back(*found);
         else if (!IsLost(folders[last]))
@@ -91,7 +92,17 @@ private:
         for (const ZRecordedFolder& folder : folders)
             if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)
                 && (HasList(folder) || !folder.GetProblem().IsEmpty()))
-                m_result.keptFiles.insert(folder.GetPath());
+                Keep(folder);
+    }
+
+    void Keep(const ZRecordedFolder& folder)
+    {
+        const ZString list = HasList(folder) ? ZAddonList(folder.GetPath(), m_job.file).GetPath() : ZString();
+        if (IsOthers(list))
+            m_result.othersAddons.insert(ZFormat("{0} in \"{1}\" belongs to {2}", m_record.GetName(), folder.GetPath(),
+                ZString::FromFileName(platform::GetOwner(ToSystemPath(list)))));
+        else
+            m_result.keptFiles.insert(folder.GetPath());
     }
 
     // Or deleted, where no drive can be missing.

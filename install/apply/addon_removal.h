@@ -18,6 +18,8 @@ struct ZAddonRemovalResult {
     std::set<ZString> missingFolders = {};
     // What stays: files that were there before or have changed since, and folders with copies.
     std::set<ZString> keptFiles = {};
+    // Where the addon is another user's and stays, and who he is.
+    std::set<ZString> othersAddons = {};
 };
 
 // Removes the addon from the folders that are chosen now, or else from the last ones on record, but for the files that

@@ -706,6 +706,7 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
     if (m_removals.empty())
         m_files.swap(m_laterFiles);
     m_removed.keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
+    m_removed.othersAddons.insert(result.othersAddons.begin(), result.othersAddons.end());
     m_removed.missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
     const bool isUntouched = !result.missingFolders.empty();
     if (isUntouched) {
@@ -752,8 +753,11 @@ void ZAddons::TellOfRemovals()
     if (!removed.keptFiles.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These stay. Files were there before or have changed since they were installed, so they may be yours or "
-            "another user's. Folders have copies of an addon or are another user's, or their drives are away.",
+            "another user's. Folders have copies of an addon, or their drives are away.",
             removed.keptFiles));
+    if (!removed.othersAddons.empty())
+        m_services.dialogs.Inform(DescribeKeptFiles(
+            "What another user has installed stays, and only that user can remove it.", removed.othersAddons));
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure

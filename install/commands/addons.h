@@ -124,6 +124,7 @@ private:
     struct Removed {
         int32_t count = 0;
         std::set<ZString> keptFiles = {};
+        std::set<ZString> othersAddons = {};
         // The addons' names, and why. Addons often fail alike.
         ZStringArray failures = {};
         std::set<ZString> errors = {};
