@@ -497,6 +497,63 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
 }
 
+TEST_F(ManagerTest, WhatOthersHaveRemovedIsToldOnce)
+{
+    const ZString samples = Path("samples");
+    ZFile::CreatePath(samples);
+    platform::testing::SetAccess(samples.ToUtf8().c_str(), 0777);
+    PublishFluteAndOboe(1);
+    {
+        auto manager = Start("a");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+    }
+    // What the next start says.
+    const auto start = [&](const char* status) {
+        auto manager = Start("a");
+        EXPECT_TRUE(WaitFor([&] { return manager->addons.IsLookedUp() && !manager->worker.IsWorking(); }));
+        for (const ZAddon& addon : manager->model.addons)
+            EXPECT_EQ(addon.GetStatusText(), status);
+        return Join(dialogs.said, u"\n").ToUtf8();
+    };
+    const std::string loss = "The sounds of Flute, Oboe are no longer in &quot;" + samples.ToUtf8() + "&quot;";
+    EXPECT_EQ(start("Installed version 1"), "");
+
+    // They may have left the lists. Each time the addons come back.
+    for (const bool hasList : {false, true}) {
+        SCOPED_TRACE(hasList);
+        ZFile::CopyFolder(samples, Path("copy"));
+        std::deque<ZFileStream> installations;
+        for (const char* name : {"Flute", "Oboe"}) {
+            const ZString list = ZFormat("{0}/InstalledAddons/{1}_1.zproduct.xml", samples, name);
+            ZFile::Delete(ZFormat("{0}/{1}.wav", samples, name));
+            if (!hasList)
+                ZFile::Delete(list);
+            else if (chown(list.ToUtf8().c_str(), 1, 1))
+                GTEST_SKIP() << "needs root";
+            else
+                installations.emplace_back(list).Lock();
+        }
+        // They are installing them again.
+        if (hasList)
+            EXPECT_EQ(start(""), "");
+        installations.clear();
+        EXPECT_TRUE(start("").starts_with(loss));
+        EXPECT_EQ(start(""), "");
+        // Nor does a drive that was away meanwhile change that.
+        ZFile::Rename(samples, Path("away"));
+        MakeLink("drive", "samples");
+        EXPECT_EQ(start("Installed version 1"), "");
+        ZFile::Delete(samples);
+        ZFile::Rename(Path("away"), samples);
+        EXPECT_EQ(start(""), "");
+        ZFile::DeleteFolder(samples);
+        ZFile::Rename(Path("copy"), samples);
+        platform::testing::SetAccess(samples.ToUtf8().c_str(), 0777);
+        EXPECT_EQ(start("Installed version 1"), "");
+    }
+}
+
 TEST_F(ManagerTest, SamplesInTheFolderForDrumsStaySamples)
 {
     server->AddAddon("Flute", 1);

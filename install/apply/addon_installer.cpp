@@ -197,6 +197,7 @@ private:
                 return {version, m_keptFiles};
 
         m_record.ForgetLackingRoom();
+        m_record.SetKnownLoss(false);
         // An update that fails is tried again at each start, and must not merge its presets each time. So the samples,
         // for which the drive may be full, come first.
         std::ranges::sort(m_parts, {}, &Part::part);

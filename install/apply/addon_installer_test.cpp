@@ -642,6 +642,14 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
                     ZFile::Delete(drive + name);
             },
             false},
+        {"others have removed it, and he was told", drive,
+            [&] {
+                ZFile::DeleteFolder(drive);
+                ZAddonRecord record("A.zproduct");
+                record.SetKnownLoss(true);
+                record.Save();
+            },
+            false},
         {"another drive is mounted", drive,
             [&] {
                 ZFile::CreatePath(away);

@@ -7,6 +7,7 @@
 #include "install/apply/addon_list.h"
 #include "install/apply/file_status.h"
 #include "install/apply/shared_folders.h"
+#include "platform/file.h"
 #include "runtime/folders.h"
 #include <algorithm>
 
@@ -78,6 +79,14 @@ void ZAddonRecord::ForgetLackingRoom()
     m_tree.RemoveAttribute("room");
 }
 
+void ZAddonRecord::SetKnownLoss(bool isKnown)
+{
+    if (isKnown)
+        m_tree.SetAttribute("lost", 1);
+    else
+        m_tree.RemoveAttribute("lost");
+}
+
 bool ZAddonRecord::Has(ZAddonPart part) const
 {
     return m_tree.FindSubItem(PartNames[int(part)]);
@@ -133,6 +142,30 @@ int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& tar
             version = std::min(version, ZAddonList(folder.GetPath(), record.GetFile()).GetInstalledVersion());
     }
     return version;
+}
+
+std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& target)
+{
+    if (!record.GetVersion())
+        return {};
+    ZString loss;
+    for (const ZAddonPart part : Sounds) {
+        const std::vector<ZRecordedFolder> folders = record.GetFolders(part);
+        if (folders.empty())
+            continue;
+        const ZString path = folders.back().GetPath();
+        if (path != target.GetFolder(part).GetPath() || !folders.back().GetProblem().IsEmpty()
+            || !platform::IsOpenToOthers(ToSystemPath(path)))
+            return {};
+        const ZAddonList list(path, record.GetFile());
+        if (list.GetInstalledVersion() || (list.Exists() && !IsOthers(list.GetPath())))
+            continue;
+        // Another user is installing it again.
+        if (platform::IsLocked(ToSystemPath(list.GetPath())))
+            return {};
+        loss = path;
+    }
+    return loss;
 }
 
 void RecordChosenFolders(const ZAddonTarget& target)

@@ -2,6 +2,7 @@
 #include "data/tree/xml_item.h"
 #include "install/apply/recorded_folder.h"
 #include <functional>
+#include <optional>
 #include <vector>
 
 // What goes to a folder of its own.
@@ -41,6 +42,9 @@ public:
     int64_t GetLackingRoom(int32_t version) const;
     void SetLackingRoom(int32_t version, int64_t bytes);
     void ForgetLackingRoom();
+    // The user knows that others have removed its sounds.
+    bool IsKnownLoss() const { return m_tree.GetAttributeBool("lost"); }
+    void SetKnownLoss(bool isKnown);
 
     bool Has(ZAddonPart part) const;
     // In the order in which they were used.
@@ -59,6 +63,10 @@ std::vector<ZAddonRecord> FindAddonRecords();
 // The version that can be used: the lowest of the record's and of those that the addon's lists have in the folders that
 // are chosen now, unless these are out of reach.
 int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& target);
+// The chosen folder from which others have removed the addon's sounds; empty when they haven't. Nothing where nobody
+// knows: the folder may be out of reach, and what a private one lacks the user has deleted himself, or it is on another
+// drive.
+std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& target);
 // Puts on record what the folders that are chosen now have, also from another computer: once others are chosen, nobody
 // would find it.
 void RecordChosenFolders(const ZAddonTarget& target);

@@ -87,7 +87,8 @@ private:
             Keep(*found);
         else if (found)
             m_folders.push_back(*found);
-        else if (!IsLost(folders[last]))
+        // What others have removed, the user knows already.
+        else if (!IsLost(folders[last]) && (part == ZAddonPart::Devices || !m_record.IsKnownLoss()))
             m_result.missingFolders.insert(folders[last].GetPath());
         for (const ZRecordedFolder& folder : folders)
             if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)

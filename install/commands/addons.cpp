@@ -192,6 +192,11 @@ ZWorker::Job ZAddons::LookUpJob()
         // The names of addons that the user has had in the former folder.
         ZStringArray missing;
         bool isAway = false;
+        // The names of addons that others have removed since the last look, and from where.
+        ZStringArray lost;
+        std::set<ZString> emptiedFolders;
+        // Their records, and those of addons that are back.
+        std::vector<ZAddonRecord> changed;
     };
     const auto result = std::make_shared<Result>();
     const auto findFormer = std::exchange(m_findFormerFolder, {});
@@ -204,18 +209,31 @@ ZWorker::Job ZAddons::LookUpJob()
                 former = findFormer();
             RecordChosenFolders(target);
             result->isAway = former && !former->GetProblem().IsEmpty();
-            for (const ZAddonRecord& record : FindAddonRecords()) {
+            for (ZAddonRecord& record : FindAddonRecords()) {
                 const int32_t version = FindInstalledVersion(record, target);
                 result->versions[record.GetFile()] = version;
                 if (former && !version && record.GetVersion()
                     && (result->isAway || ZAddonList(former->GetPath(), record.GetFile()).Exists()))
                     result->missing.push_back(record.GetName());
+                const std::optional<ZString> loss = FindLoss(record, target);
+                if (!loss || loss->IsEmpty() != record.IsKnownLoss())
+                    continue;
+                record.SetKnownLoss(!loss->IsEmpty());
+                result->changed.push_back(record);
+                if (!loss->IsEmpty()) {
+                    result->lost.push_back(record.GetName());
+                    result->emptiedFolders.insert(*loss);
+                }
             }
         },
         [this, result](const ZString& error) {
             for (ZAddon& addon : m_model.addons)
                 if (error.IsEmpty() && !addon.IsQueued())
                     addon.SetInstalledVersion(result->versions[addon.GetFirstFile()]);
+            // Before the next job changes them, and unless nobody sees the box any more.
+            for (const ZAddonRecord& record : result->changed)
+                if (!m_services.progress.IsClosing())
+                    Attempt("Save installation log", [&] { record.Save(); });
             if (std::exchange(m_installsAll, false))
                 RequestAll();
             m_services.worker.Wake();
@@ -226,6 +244,12 @@ ZWorker::Job ZAddons::LookUpJob()
                     "them, too, and start ZHarborkeep again. Or install these addons again.",
                     Join(result->missing, u", "), result->former->GetPath(),
                     result->isAway ? ", whose drive is away" : "")));
+            if (!result->lost.empty())
+                m_services.dialogs.Inform(EscapeXmlText(ZFormat(
+                    "The sounds of {0} are no longer in \"{1}\", which other users may change, too. If you still "
+                    "need them, install these addons again.",
+                    Join(result->lost, u", "),
+                    Join({result->emptiedFolders.begin(), result->emptiedFolders.end()}, u"\" and \""))));
         },
     };
 }
