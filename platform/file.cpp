@@ -776,6 +776,11 @@ bool IsOpenToOthers(const std::string& folder)
     return isOpen;
 }
 
+bool IsClosed(const std::string& folder)
+{
+    return faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) && errno == EACCES;
+}
+
 bool CanReplace(const std::string& path)
 {
     Place place;

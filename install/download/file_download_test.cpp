@@ -327,6 +327,35 @@ TEST_F(FileDownloadTest, NothingIsWrittenIntoAnotherUsersFile)
     }
 }
 
+// Trying again would give the same.
+TEST_F(FileDownloadTest, NothingIsTriedInAFolderThatAnotherUserKeepsToHimself)
+{
+    m_server.reset();
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0755);
+    const ZString folder = GetDirectory(LocalPath());
+    ZFile::CreatePath(folder);
+    for (const int access : {0700, 0755}) {
+        SCOPED_TRACE(access);
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), access);
+        if (!platform::testing::GiveAway(folder.ToUtf8().c_str()))
+            GTEST_SKIP() << "needs root";
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            try {
+                RefuseForeignFile(LocalPath());
+                return false;
+            } catch (const ZException& exception) {
+                return exception.GetCode() == ZErrorCode::ForeignFile
+                    && exception.GetMessage().Find(u"PKG\" belongs to 12345, ") >= 0;
+            }
+        }));
+    }
+    platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        RefuseForeignFile(LocalPath());
+        return true;
+    }));
+}
+
 TEST_F(FileDownloadTest, OnlyItsOwnerWritesToADownload)
 {
     const mode_t mask = umask(0);
