@@ -213,7 +213,7 @@ private:
         m_record.SetName(m_job.name);
         m_record.SetVersion(m_job.version);
         m_record.Save();
-        return {m_job.version, m_keptFiles};
+        return {m_job.version, m_keptFiles, m_missingFiles};
     }
 
     void OpenPackage()
@@ -263,6 +263,10 @@ private:
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
         if (list.BelongsToOthers()) {
+            // What has no digest may still be coming.
+            for (const auto& [path, mark] : list.files)
+                if (!mark.digest.IsEmpty() && IsGone(folder.Locate(path)))
+                    m_missingFiles.insert(folder.Locate(path));
             m_record.AddFolder(part.part, part.folder);
             return;
         }
@@ -520,6 +524,7 @@ private:
     ZAddonRecord m_record;
     const ZDateTime m_time = ZDateTime::NowUtc();
     std::set<ZString> m_keptFiles;
+    std::set<ZString> m_missingFiles;
     // What was there already, and serves this addon, too.
     std::set<ZString> m_commonFiles;
     bool m_hasWritten = false;

@@ -32,6 +32,8 @@ struct ZAddonResult {
     int32_t version;
     // Files of the user's that have the names of the addon's, and another content. They stay as they are.
     std::set<ZString> keptFiles;
+    // What has gone of another user's installation, which serves this user, too.
+    std::set<ZString> missingFiles = {};
 };
 
 // Any thread, without locks held. Throws when something could not be done.

@@ -1040,6 +1040,33 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
 }
 
+TEST_F(AddonInstallerTest, WhoeverSharesAnAddonLearnsWhatItLacks)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    ZFile::CreatePath(target.sampleRoot);
+    for (const ZString& folder : {target.sampleRoot, GetSystemPath(ZFolder::UserData)})
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
+    ZXmlItem samples("product");
+    AddFiles(samples.AddSubItem("Samples"), {"kit/1.wav", "kit/2.wav"});
+    const ZString package = Pack("1.zproduct", samples);
+    EXPECT_EQ(Install(package), "");
+    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
+    // An update is at work.
+    ZAddonList list(target.sampleRoot, "1.zproduct");
+    list.files.emplace("kit/3.wav", ZFileMark{1, 1});
+    list.Save();
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(package).empty() && result.missingFiles.empty(); }));
+    const ZString gone = target.sampleRoot + "/kit/2.wav";
+    ZFile::Delete(gone);
+    EXPECT_TRUE(platform::testing::RunAsUser(
+        [&] { return Install(package).empty() && result.missingFiles == std::set<ZString>{gone}; }));
+    // Only the other can bring it back.
+    EXPECT_EQ(Install(package), "");
+    EXPECT_EQ(Join(result.missingFiles), "");
+    EXPECT_EQ(Load(gone), "kit/2.wav");
+}
+
 TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
 {
     if (getuid() != 0)

@@ -616,6 +616,11 @@ void ZAddons::OnInstalled(
         TellOfFailure(addon, error);
     if (!file.isDownloaded)
         TellOfFailedUpdates();
+    if (!isUpdatedNext && !result.missingFiles.empty())
+        m_services.dialogs.Inform(DescribeKeptFiles(
+            ZFormat(
+                "Another user has installed {0}, and can bring back these missing files by installing it again.", name),
+            result.missingFiles));
     if (!isUpdatedNext)
         TellOfKeptSounds(name);
     TellOfMissing();
