@@ -902,6 +902,12 @@ TEST_F(InstallerTest, WhoLacksRoomForPluginsLearnsThatTheirPackagesNeedSomeToo)
     ZFile::CopyFolder(server->GetFolder(), Path("manager"));
     Session session(*this, {});
     EXPECT_GE(session.Install({}).Find(u"for the new files: 3 MB is needed"), 0);
+    // Without a connection, a later repair needs them.
+    const ZStringArray packages = FindPackages();
+    session.model.SelectAll();
+    EXPECT_TRUE(session.installer.InstallChange(true, true));
+    EXPECT_GE(session.Finish().Find(u"for the new files: 3 MB is needed"), 0);
+    EXPECT_EQ(FindPackages(), packages);
     EXPECT_FALSE(session.dialogs.HasSaid("has been deleted again"));
     EXPECT_FALSE(session.dialogs.HasSaid("Delete installation packages"));
 }

@@ -115,6 +115,7 @@ void ZInstallRun::CollectInstallations()
                                   : 1.0 / double(m_members.size());
         try {
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
+            member.formerSize = ZFile::GetSize(member.download.localPath);
             member.download.redownload = package.GetRepair() >= Repair::Recheck;
             member.download.onlyChecks = m_mode.offline;
             member.download.progressStart = start * DownloadShare;
@@ -375,8 +376,10 @@ void ZInstallRun::GiveBackRoom()
         if (!member.remove)
             needed.push_back(path);
         const int64_t size = ZFile::GetSize(path);
-        if (member.fetched.isFetched && Attempt("Delete package", [&] { DeleteDownloaded(path, m_model.dataFolder); }))
-            deleted += std::max<int64_t>(size, 0);
+        // A repair may only have fetched again what was there.
+        if (member.fetched.isFetched && size > member.formerSize
+            && Attempt("Delete package", [&] { DeleteDownloaded(path, m_model.dataFolder); }))
+            deleted += size;
     }
     if (deleted && std::ranges::any_of(m_members, &Member::lacksRoom))
         AddFailure(DescribeDeletedDownload(deleted));

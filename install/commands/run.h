@@ -85,6 +85,8 @@ private:
         State state = State::Waiting;
         // Not used by a removal.
         ZDownload download;
+        // Of the package file that was there before the run.
+        int64_t formerSize = 0;
         ZRetry retry;
     };
 
