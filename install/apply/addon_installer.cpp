@@ -202,6 +202,8 @@ private:
         // for which the drive may be full, come first.
         std::ranges::sort(m_parts, {}, &Part::part);
         const auto devices = std::ranges::find(m_parts, ZAddonPart::Devices, &Part::part);
+        if (devices != m_parts.end() && m_job.version == 1)
+            CheckRoomBesideSounds(*devices);
         for (auto part = m_parts.begin(); part != devices; ++part)
             Extract(*part);
         if (ZXmlItem* presets = presetsPath.IsEmpty() ? nullptr : m_package.FindSubItem("Presets")) {
@@ -345,6 +347,27 @@ private:
             return Extract(part, true);
         }
         list.Save();
+    }
+
+    // Sounds without their instruments would only take up room. An update leaves an addon that can be used.
+    void CheckRoomBesideSounds(const Part& devices) const
+    {
+        const ZString& disk = devices.folder.GetPath();
+        const auto requireRoom = [&](bool countsAll) {
+            int64_t needed = 0;
+            for (const Part& part : m_parts) {
+                if (!AreOnOneDisk(part.folder.GetPath(), disk))
+                    continue;
+                for (const ZXmlItem& item : part.index->SubItems("file")) {
+                    const ZString path = ZFile::CombinePath(part.folder.GetPath(), GetRelativePath(item));
+                    needed += item.GetAttributeInt64("filesize");
+                    needed -= countsAll ? 0 : std::max<int64_t>(ZFile::GetSize(path), 0);
+                }
+            }
+            RequireRoom(disk, needed, "addon " + m_job.name);
+        };
+        if (!Attempt("Check room", [&] { requireRoom(true); }))
+            requireRoom(false);
     }
 
     void CheckRoom(const Part& part, const ZAddonFolder& folder, const ZXmlItem& chosen)

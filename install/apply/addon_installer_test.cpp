@@ -729,6 +729,27 @@ TEST_F(AddonInstallerTest, SoundsThatDontFitArentBegun)
     EXPECT_FALSE(ZAddonRecord("2.zproduct").Exists());
 }
 
+TEST_F(AddonInstallerTest, SoundsWhoseInstrumentsDontFitArentBegun)
+{
+    const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
+    ZFile::CreatePath(devices);
+    const platform::testing::SmallDisk disk(devices.ToUtf8(), SpareRoom + 1'000'000);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    for (const size_t size : {3'000'000, 300'000}) {
+        ZXmlItem index("product");
+        for (const char* part : {"Samples", "Devices"}) {
+            ZXmlItem& file = index.AddSubItem(part).AddSubItem("file");
+            file.SetAttribute("path", "1");
+            file.SetAttribute("content", ZString::FromUtf8(std::string(size, 'x')));
+        }
+        const bool fits = size < 1'000'000;
+        EXPECT_EQ(Install(Pack("1.zproduct", index), "Brass").empty(), fits);
+        EXPECT_EQ(List(target.sampleRoot), fits ? "1" : "");
+        EXPECT_EQ(ZAddonRecord("1.zproduct").Exists(), fits);
+    }
+}
+
 TEST_F(AddonInstallerTest, ARemovalGoesOnWhenTheDriveCanBeWritten)
 {
     const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
