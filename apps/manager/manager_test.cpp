@@ -535,8 +535,9 @@ TEST_F(ManagerTest, WhatOthersHaveRemovedIsToldOnce)
                 installations.emplace_back(list).Lock();
         }
         // They are installing them again.
-        if (hasList)
+        if (hasList) {
             EXPECT_EQ(start(""), "");
+        }
         installations.clear();
         EXPECT_TRUE(start("").starts_with(loss));
         EXPECT_EQ(start(""), "");
