@@ -795,6 +795,37 @@ TEST_F(ManagerTest, AnUpdateWhoseSoundsDontFitIsFetchedOnce)
     EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 2);
 }
 
+// They go to the home folder, wherever the sounds are.
+TEST_F(ManagerTest, InstrumentsThatDontFitTakeNoRoomWithTheirDownload)
+{
+    constexpr int64_t MB = 1 << 20;
+    const ZString home = GetSystemPath(ZFolder::UserData);
+    const platform::testing::SmallDisk disk(home.ToUtf8(), SpareRoom + 4 * MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    SetSampleRoot(Path("samples"));
+    ZFile::CreatePath(home + "/m");
+    platform::testing::MakeLink((home + "/m").ToUtf8().c_str(), Path("m").ToUtf8().c_str());
+    server->AddAddon("Flute", 1, 5 * MB / 2, {}, "Devices");
+    server->AddAddon("Oboe", 1, 0, {}, "Devices");
+    server->Save();
+    {
+        auto manager = Start("m");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(dialogs.HasSaid("The download takes another 2 MB, and has been deleted again."));
+    }
+    EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Flute_1.zproduct")));
+    server->AddAddon("Oboe", 2, 5 * MB / 2, {}, "Devices");
+    server->Save();
+    for (const char* fetched : {"Oboe_2.zproduct ", ""}) {
+        auto manager = Start("m");
+        EXPECT_TRUE(WaitFor([&] { return manager->GetStatusText().Find(u"The update of Oboe has to wait") >= 0; }));
+        EXPECT_EQ(TakeRequests("_2.zproduct"), fetched);
+        EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Oboe_2.zproduct")));
+    }
+}
+
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 {
     PublishFluteAndOboe(1);

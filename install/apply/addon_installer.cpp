@@ -99,9 +99,9 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
 }
 
 // An update that has lacked room needn't be fetched again to find out that it still does. Empty when it may fit.
-static ZString FindLackOfRoom(const ZAddonJob& job, const ZAddonRecord& record, const ZString& folder)
+static ZString FindLackOfRoom(const ZAddonJob& job, const ZAddonRecord& record, ZAddonPart part, const ZString& folder)
 {
-    const int64_t needed = record.GetLackingRoom(job.version);
+    const int64_t needed = record.GetLackingRoom(job.version, part);
     if (!needed || !AreOnOneDisk(folder, job.path))
         return {};
     try {
@@ -122,11 +122,11 @@ ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddon
         const ZRecordedFolder folder = target.GetFolder(part);
         ZString refusal = FindRefusal(job, part, folder);
         if (refusal.IsEmpty())
-            refusal = FindLackOfRoom(job, record, folder.GetPath());
+            refusal = FindLackOfRoom(job, record, part, folder.GetPath());
         if (!refusal.IsEmpty())
             return refusal;
     }
-    return {};
+    return FindLackOfRoom(job, record, ZAddonPart::Devices, GetSystemPath(ZFolder::UserData));
 }
 
 // The folder in which an instrument looks for its content. The product is what a package calls itself.
@@ -396,7 +396,7 @@ private:
         } catch (const ZLackOfRoom&) {
             // An update comes by itself, and would be fetched again at each start.
             if (m_job.version > 1) {
-                m_record.SetLackingRoom(m_job.version, needed + ZFile::GetSize(m_job.path));
+                m_record.SetLackingRoom(m_job.version, part.part, needed + ZFile::GetSize(m_job.path));
                 Attempt("Save installation log", [&] { m_record.Save(); });
             }
             throw;
@@ -574,9 +574,11 @@ ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& d
             // The safe answer to an open question may have left something out.
             progress.ThrowIfClosing();
         } catch (const ZException& exception) {
-            throw ZException(ZFormat("Error installing {0} '{1}'.\n\n{2}", isPack ? "pack" : "product", job.path,
-                                 exception.GetMessage()),
-                exception.GetCode());
+            const ZString message = ZFormat(
+                "Error installing {0} '{1}'.\n\n{2}", isPack ? "pack" : "product", job.path, exception.GetMessage());
+            if (const auto* lackOfRoom = dynamic_cast<const ZLackOfRoom*>(&exception))
+                throw ZLackOfRoom(message, lackOfRoom->GetFolder());
+            throw ZException(message, exception.GetCode());
         }
         WriteToLog("  success");
         progress.Report(ZFormat("Installation of {0} addon finished successfully.", job.name), 0);

@@ -36,7 +36,8 @@ struct ZAddonResult {
     std::set<ZString> missingFiles = {};
 };
 
-// Any thread, without locks held. Throws when something could not be done.
+// Any thread, without locks held. Throws when something could not be done; a ZLackOfRoom when a disk tells that it
+// lacks room.
 ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress);
 
 // Why the addon's version can't be installed, as far as the folders for samples and drums tell before its file is

@@ -62,21 +62,24 @@ bool ZAddonRecord::Exists() const
     return !IsGone(m_path);
 }
 
-int64_t ZAddonRecord::GetLackingRoom(int32_t version) const
+int64_t ZAddonRecord::GetLackingRoom(int32_t version, ZAddonPart part) const
 {
-    return m_tree.GetAttributeInt("update") == version ? m_tree.GetAttributeInt64("room") : 0;
+    const bool isKnown
+        = m_tree.GetAttributeInt("update") == version && m_tree.GetAttributeText("part") == PartNames[int(part)];
+    return isKnown ? m_tree.GetAttributeInt64("room") : 0;
 }
 
-void ZAddonRecord::SetLackingRoom(int32_t version, int64_t bytes)
+void ZAddonRecord::SetLackingRoom(int32_t version, ZAddonPart part, int64_t bytes)
 {
     m_tree.SetAttribute("update", version);
+    m_tree.SetAttribute("part", PartNames[int(part)]);
     m_tree.SetAttribute("room", bytes);
 }
 
 void ZAddonRecord::ForgetLackingRoom()
 {
-    m_tree.RemoveAttribute("update");
-    m_tree.RemoveAttribute("room");
+    for (const char* name : {"update", "part", "room"})
+        m_tree.RemoveAttribute(name);
 }
 
 void ZAddonRecord::SetKnownLoss(bool isKnown)

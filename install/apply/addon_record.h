@@ -37,10 +37,10 @@ public:
     // What has been installed on this computer, wherever; 0 when that isn't complete.
     int32_t GetVersion() const { return m_tree.GetAttributeInt("version"); }
     void SetVersion(int32_t version) { m_tree.SetAttribute("version", version); }
-    // How much the file of the update to that version and what it brings take together, if there was no room for them;
-    // otherwise 0.
-    int64_t GetLackingRoom(int32_t version) const;
-    void SetLackingRoom(int32_t version, int64_t bytes);
+    // How much the file of the update to that version and what it brings take together, if there was no room for that
+    // part; otherwise 0.
+    int64_t GetLackingRoom(int32_t version, ZAddonPart part) const;
+    void SetLackingRoom(int32_t version, ZAddonPart part, int64_t bytes);
     void ForgetLackingRoom();
     // The user knows that others have removed its sounds.
     bool IsKnownLoss() const { return m_tree.GetAttributeBool("lost"); }

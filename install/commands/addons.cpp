@@ -531,13 +531,13 @@ static ZString FindSoundFolder(const ZString& path)
     return GetTarget().GetFolder(IsDrumPack(path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
 }
 
-// The sounds would have filled the disk on which the file lies, and the user can fetch that again. Gives what to tell
-// him.
-static ZString GiveBackRoom(const ZString& path)
+// The installation would have filled a disk. If the addon's file lies there, the user needs that room, and can fetch it
+// again. Gives what to tell him.
+static ZString GiveBackRoom(const ZString& path, const ZString& fullFolder)
 {
     ZString text;
     Attempt("Delete addon file", [&] {
-        if (!AreOnOneDisk(FindSoundFolder(path), path))
+        if (!AreOnOneDisk(fullFolder, path))
             return;
         const int64_t size = ZFile::GetSize(path);
         DeleteDownloaded(path, GetDirectory(GetDirectory(path)));
@@ -564,32 +564,36 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         .keptFiles = m_keptSounds[name],
     };
     const auto result = std::make_shared<ZAddonResult>(ZAddonResult{job.version, job.keptFiles});
-    const auto lacksRoom = std::make_shared<bool>(false);
+    // Empty while there is room.
+    const auto fullFolder = std::make_shared<ZString>();
     return {
-        [job, result, lacksRoom, isFetched = file.fetched.isFetched, services = m_services] {
+        [job, result, fullFolder, isFetched = file.fetched.isFetched, services = m_services] {
             try {
                 *result = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
             } catch (const ZException& exception) {
-                *lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
-                if (*lacksRoom && isFetched)
-                    throw ZException(exception.GetMessage() + GiveBackRoom(job.path));
+                if (const auto* lackOfRoom = dynamic_cast<const ZLackOfRoom*>(&exception))
+                    *fullFolder = lackOfRoom->GetFolder();
+                else if (exception.GetCode() == ZErrorCode::NoRoom)
+                    *fullFolder = FindSoundFolder(job.path);
+                if (!fullFolder->IsEmpty() && isFetched)
+                    throw ZException(exception.GetMessage() + GiveBackRoom(job.path, *fullFolder));
                 if (!job.isVerified)
                     CheckIsPackage(job.path);
                 throw;
             }
         },
-        [this, file, result, lacksRoom, name](
-            const ZString& error) { OnInstalled(file, name, *result, error, *lacksRoom); },
+        [this, file, result, fullFolder, name](
+            const ZString& error) { OnInstalled(file, name, *result, error, *fullFolder); },
     };
 }
 
 void ZAddons::OnInstalled(
-    const File& file, const ZString& name, const ZAddonResult& result, const ZString& error, bool lacksRoom)
+    const File& file, const ZString& name, const ZAddonResult& result, const ZString& error, const ZString& fullFolder)
 {
     ZAddon* addon = file.addon;
     const bool isOutdated = addon && error.IsEmpty() && result.version < file.version;
     // Nobody has asked for it, so lack of room is no news.
-    const bool isWaitingUpdate = lacksRoom && addon && file.isDownloaded && !addon->IsQueued();
+    const bool isWaitingUpdate = !fullFolder.IsEmpty() && addon && file.isDownloaded && !addon->IsQueued();
     // The user is told what his own file needs.
     if (!isOutdated || file.isDownloaded)
         m_files.pop_front();
@@ -610,8 +614,8 @@ void ZAddons::OnInstalled(
     const bool isUpdatedNext = error.IsEmpty() && addon && addon->NeedsDownload();
     // Nobody may be there to answer a box while the other addons come.
     m_services.worker.Wake();
-    if (lacksRoom && !isWaitingUpdate)
-        AddLackingRoom(name, error, FindSoundFolder(file.path));
+    if (!fullFolder.IsEmpty() && !isWaitingUpdate)
+        AddLackingRoom(name, error, fullFolder);
     else if (!error.IsEmpty() && !isWaitingUpdate)
         TellOfFailure(addon, error);
     if (!file.isDownloaded)

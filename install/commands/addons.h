@@ -84,8 +84,8 @@ private:
     void AddLackingRoom(const ZString& addon, const ZString& reason, const ZString& fullFolder);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
-    void OnInstalled(
-        const File& file, const ZString& name, const ZAddonResult& result, const ZString& error, bool lacksRoom);
+    void OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error,
+        const ZString& fullFolder);
     void OnEarlierFileMissing();
     void TellOfFailure(const ZAddon* addon, const ZString& error);
     void TellOfFailedUpdates();

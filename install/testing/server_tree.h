@@ -63,10 +63,11 @@ public:
 
     // An addon with one sample, by default <name>.wav, whose content names the version. Versions after the first are
     // updates.
-    void AddAddon(const ZString& name, int32_t version, int64_t size = 0, const ZString& sample = {})
+    void AddAddon(const ZString& name, int32_t version, int64_t size = 0, const ZString& sample = {},
+        const char* part = "Samples")
     {
         ZXmlItem product("product");
-        ZXmlItem& file = product.AddSubItem("Samples").AddSubItem("file");
+        ZXmlItem& file = product.AddSubItem(part).AddSubItem("file");
         file.SetAttribute("path", sample.IsEmpty() ? name + ".wav" : sample);
         file.SetAttribute("content", name + u' ' + ZString::FromInt(version));
         file.SetAttribute("random", size);
