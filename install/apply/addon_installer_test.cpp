@@ -626,8 +626,56 @@ TEST_F(AddonInstallerTest, DrivesThatTakeTurnsHaveListsOfTheirOwn)
     EXPECT_EQ(List(drive), "");
 }
 
+TEST_F(AddonInstallerTest, OnlyWhatOthersCanHaveRemovedIsALoss)
+{
+    const ZString shared = Path("shared");
+    target.sampleRoot = shared + "/samples";
+    const ZString list = GetListPath(target.sampleRoot, "1.zproduct");
+    const auto begin = [&](int mode) {
+        if (ZFile::Exists(shared))
+            ZFile::DeleteFolder(shared);
+        for (const ZString& folder : {shared, target.sampleRoot}) {
+            ZFile::CreatePath(folder);
+            platform::testing::SetAccess(folder.ToUtf8().c_str(), mode);
+        }
+        EXPECT_EQ(InstallVersion(1), "");
+    };
+    const auto findLoss = [&] { return FindLoss(ZAddonRecord("1.zproduct"), target).value_or("unknown"); };
+    const auto deleteFile = [&](const char* name) { ZFile::Delete(target.sampleRoot + name); };
+
+    for (const bool isShared : {false, true}) {
+        SCOPED_TRACE(isShared);
+        const ZString loss = isShared ? target.sampleRoot : ZString("unknown");
+        begin(isShared ? 0777 : 0700);
+        EXPECT_EQ(findLoss(), isShared ? "" : "unknown");
+        deleteFile("/1.wav");
+        EXPECT_EQ(findLoss(), isShared ? "" : "unknown");
+        deleteFile("/licence");
+        EXPECT_EQ(findLoss(), loss);
+        ZFile::Rename(target.sampleRoot, shared + "/moved");
+        EXPECT_EQ(findLoss(), loss);
+    }
+
+    // Another user has left its installation unfinished, but nothing is missing.
+    begin(0777);
+    ZXmlItem tree = LoadCheckedFromFile(list);
+    tree.SetAttribute("version", 0);
+    SaveXmlToFile(tree, list);
+    EXPECT_EQ(findLoss(), "");
+    if (chown(list.ToUtf8().c_str(), 1, 1))
+        GTEST_SKIP() << "needs root";
+    EXPECT_EQ(findLoss(), "unknown");
+    deleteFile("/1.wav");
+    EXPECT_EQ(findLoss(), target.sampleRoot);
+}
+
 TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
 {
+    const auto tellOfLoss = [] {
+        ZAddonRecord record("A.zproduct");
+        record.SetKnownLoss(true);
+        record.Save();
+    };
     const struct {
         const char* name;
         // Where the samples are, and what becomes of them.
@@ -642,18 +690,24 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
                     ZFile::Delete(drive + name);
             },
             false},
-        {"others have removed it, and he was told", drive,
+        {"others have removed it, and he was told", Path("samples"),
             [&] {
-                ZFile::DeleteFolder(drive);
-                ZAddonRecord record("A.zproduct");
-                record.SetKnownLoss(true);
-                record.Save();
+                ZFile::DeleteFolder(Path("samples"));
+                ZFile::CreatePath(Path("samples"));
+                tellOfLoss();
             },
             false},
         {"another drive is mounted", drive,
             [&] {
                 ZFile::CreatePath(away);
                 Exchange();
+            },
+            true},
+        {"another drive is mounted, which he took for a loss", drive,
+            [&] {
+                ZFile::DeleteFolder(drive);
+                ZFile::CreatePath(drive);
+                tellOfLoss();
             },
             true},
         {"the drive is away", Path("link"),

@@ -147,6 +147,15 @@ int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& tar
     return version;
 }
 
+// Or moved away as a whole, where no other drive can have taken its place.
+static bool MayBeEmptiedByOthers(const ZRecordedFolder& folder)
+{
+    ZString path = folder.GetPath();
+    while (!path.IsEmpty() && IsGone(path) && folder.IsOnHomeDrive())
+        path = GetDirectory(path);
+    return platform::IsOpenToOthers(ToSystemPath(path));
+}
+
 std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& target)
 {
     if (!record.GetVersion())
@@ -158,13 +167,15 @@ std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& 
             continue;
         const ZString path = folders.back().GetPath();
         if (path != target.GetFolder(part).GetPath() || !folders.back().GetProblem().IsEmpty()
-            || !platform::IsOpenToOthers(ToSystemPath(path)))
+            || !MayBeEmptiedByOthers(folders.back()))
             return {};
         const ZAddonList list(path, record.GetFile());
-        if (list.GetInstalledVersion() || (list.Exists() && !IsOthers(list.GetPath())))
+        // What the user hasn't finished himself is no loss.
+        const bool isUnfinished = !list.version || !list.GetProblem().IsEmpty();
+        if (list.GetInstalledVersion() || (isUnfinished && list.Exists() && !IsOthers(list.GetPath())))
             continue;
-        // Another user is installing it again.
-        if (platform::IsLocked(ToSystemPath(list.GetPath())))
+        // Another user is installing it again, or has left that unfinished.
+        if (list.HasAllBegunFiles() || platform::IsLocked(ToSystemPath(list.GetPath())))
             return {};
         loss = path;
     }

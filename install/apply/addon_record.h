@@ -63,9 +63,9 @@ std::vector<ZAddonRecord> FindAddonRecords();
 // The version that can be used: the lowest of the record's and of those that the addon's lists have in the folders that
 // are chosen now, unless these are out of reach.
 int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& target);
-// The chosen folder from which others have removed the addon's sounds; empty when they haven't. Nothing where nobody
-// knows: the folder may be out of reach, and what a private one lacks the user has deleted himself, or it is on another
-// drive.
+// The chosen folder from which others may have removed the addon's sounds; empty when these are there. Nothing where
+// nobody knows: the folder may be out of reach, and what a private one lacks the user has deleted himself, or it is on
+// another drive.
 std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& target);
 // Puts on record what the folders that are chosen now have, also from another computer: once others are chosen, nobody
 // would find it.

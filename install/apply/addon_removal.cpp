@@ -87,8 +87,9 @@ private:
             Keep(*found);
         else if (found)
             m_folders.push_back(*found);
-        // What others have removed, the user knows already.
-        else if (!IsLost(folders[last]) && (part == ZAddonPart::Devices || !m_record.IsKnownLoss()))
+        // What others have removed, the user knows already, unless it is on another drive.
+        else if (!IsLost(folders[last])
+            && (part == ZAddonPart::Devices || !m_record.IsKnownLoss() || !folders[last].IsOnHomeDrive()))
             m_result.missingFolders.insert(folders[last].GetPath());
         for (const ZRecordedFolder& folder : folders)
             if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)

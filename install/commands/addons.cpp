@@ -246,8 +246,9 @@ ZWorker::Job ZAddons::LookUpJob()
                     result->isAway ? ", whose drive is away" : "")));
             if (!result->lost.empty())
                 m_services.dialogs.Inform(EscapeXmlText(ZFormat(
-                    "The sounds of {0} are no longer in \"{1}\", which other users may change, too. If you still "
-                    "need them, install these addons again.",
+                    "The sounds of {0} are no longer in \"{1}\". Another user may have removed or moved them, or "
+                    "another drive is mounted there. Choose the folder that has them in Settings, or install these "
+                    "addons again if you still need them.",
                     Join(result->lost, u", "),
                     Join({result->emptiedFolders.begin(), result->emptiedFolders.end()}, u"\" and \""))));
         },
