@@ -86,8 +86,13 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
     if (list.BelongsToOthers() && list.GetInstalledVersion() < job.version)
         return ZFormat(
             "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
-    if (list.BelongsToOthers() || !IsOthers(list.GetPath()))
+    if (list.BelongsToOthers())
         return {};
+    if (!IsOthers(list.GetPath()))
+        return platform::IsClosed(ToSystemPath(folder.GetPath()))
+            ? ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder in Settings.",
+                  folder.GetPath(), ZString::FromFileName(platform::GetOwner(ToSystemPath(folder.GetPath()))))
+            : ZString();
     if (platform::IsLocked(ToSystemPath(list.GetPath())))
         return ZFormat("Another user is installing {0} in \"{1}\" at this moment. Try again when he has finished.",
             job.name, folder.GetPath());

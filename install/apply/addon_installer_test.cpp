@@ -1088,6 +1088,17 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         job.version = 2;
         return !isRefused && FindAddonRefusal(job, "ZTonewright", target).StartsWith(u"Another user has installed");
     }));
+    // Where only the other may write, nothing else is fetched.
+    const auto isRefused = [&](int access) {
+        platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), access);
+        return platform::testing::RunAsUser([&] {
+            ZAddonJob job;
+            job.firstFile = "New.zproduct";
+            return FindAddonRefusal(job, "ZTonewright", target).Find(u"belongs to root, and you may not") > 0;
+        });
+    };
+    EXPECT_TRUE(isRefused(0755));
+    EXPECT_FALSE(isRefused(0777));
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
     EXPECT_EQ(Load(GetListPath(target.sampleRoot, "A.zproduct")), list);
