@@ -519,26 +519,15 @@ TEST_F(ManagerTest, WhatOthersHaveRemovedIsToldOnce)
     const std::string loss = "The sounds of Flute, Oboe are no longer in &quot;" + samples.ToUtf8() + "&quot;";
     EXPECT_EQ(start("Installed version 1"), "");
 
-    // They may have left the lists. Each time the addons come back.
+    // Not all of them use ZHarborkeep for it. Each time the addons come back.
     for (const bool hasList : {false, true}) {
         SCOPED_TRACE(hasList);
         ZFile::CopyFolder(samples, Path("copy"));
-        std::deque<ZFileStream> installations;
         for (const char* name : {"Flute", "Oboe"}) {
-            const ZString list = ZFormat("{0}/InstalledAddons/{1}_1.zproduct.xml", samples, name);
             ZFile::Delete(ZFormat("{0}/{1}.wav", samples, name));
             if (!hasList)
-                ZFile::Delete(list);
-            else if (chown(list.ToUtf8().c_str(), 1, 1))
-                GTEST_SKIP() << "needs root";
-            else
-                installations.emplace_back(list).Lock();
+                ZFile::Delete(ZFormat("{0}/InstalledAddons/{1}_1.zproduct.xml", samples, name));
         }
-        // They are installing them again.
-        if (hasList) {
-            EXPECT_EQ(start(""), "");
-        }
-        installations.clear();
         EXPECT_TRUE(start("").starts_with(loss));
         EXPECT_EQ(start(""), "");
         // Nor does a drive that was away meanwhile change that.

@@ -656,17 +656,12 @@ TEST_F(AddonInstallerTest, OnlyWhatOthersCanHaveRemovedIsALoss)
         EXPECT_EQ(findLoss(), loss);
     }
 
-    // Another user has left its installation unfinished, but nothing is missing.
+    // Somebody is installing it again.
     begin(0777);
     ZXmlItem tree = LoadCheckedFromFile(list);
     tree.SetAttribute("version", 0);
     SaveXmlToFile(tree, list);
     EXPECT_EQ(findLoss(), "");
-    if (chown(list.ToUtf8().c_str(), 1, 1))
-        GTEST_SKIP() << "needs root";
-    EXPECT_EQ(findLoss(), "unknown");
-    deleteFile("/1.wav");
-    EXPECT_EQ(findLoss(), target.sampleRoot);
 }
 
 TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)

@@ -168,12 +168,6 @@ bool ZAddonList::Brings(const ZString& path) const
     return files.contains(path) || m_begunFiles.contains(path);
 }
 
-bool ZAddonList::HasAllBegunFiles() const
-{
-    const auto isGone = [&](const ZString& path) { return IsGone(ZFile::CombinePath(m_folder, path)); };
-    return !m_begunFiles.empty() && std::ranges::none_of(m_begunFiles, isGone);
-}
-
 bool ZAddonList::HasFiles() const
 {
     bool isEmpty = true;

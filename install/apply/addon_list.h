@@ -31,8 +31,6 @@ public:
     // Whether the addon has a file of that path, or does without it since another one was there. Also true while
     // another user is installing it.
     bool Brings(const ZString& path) const;
-    // Whether another user has begun to install or remove the addon, and nothing of it is missing yet.
-    bool HasAllBegunFiles() const;
     // Whether any of the files is there; also true for a list without files, as of an addon that brings only presets.
     bool HasFiles() const;
     // The version that the addon has here: 0 when the list or all files are missing.

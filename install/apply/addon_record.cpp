@@ -170,14 +170,10 @@ std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& 
             || !MayBeEmptiedByOthers(folders.back()))
             return {};
         const ZAddonList list(path, record.GetFile());
-        // What the user hasn't finished himself is no loss.
-        const bool isUnfinished = !list.version || !list.GetProblem().IsEmpty();
-        if (list.GetInstalledVersion() || (isUnfinished && list.Exists() && !IsOthers(list.GetPath())))
-            continue;
-        // Another user is installing it again, or has left that unfinished.
-        if (list.HasAllBegunFiles() || platform::IsLocked(ToSystemPath(list.GetPath())))
-            return {};
-        loss = path;
+        // What somebody hasn't finished is no loss: he may be at work even now.
+        const bool isUnfinished = list.Exists() && (!list.version || !list.GetProblem().IsEmpty());
+        if (!list.GetInstalledVersion() && !isUnfinished)
+            loss = path;
     }
     return loss;
 }
