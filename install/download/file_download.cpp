@@ -213,21 +213,32 @@ private:
         // What somebody records or saves meanwhile goes first, so this ends when half of what was to stay free is gone.
         const int64_t free = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
         const int64_t spareRoom = std::min(SpareRoom, free - (m_list.size - offset)) / 2;
+        const auto lacksRoomFor = [&](int64_t bytes) {
+            const int64_t left = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
+            // A disk that has told of free room is full when it tells 0.
+            return free > 0 && left >= 0 && left < spareRoom + bytes;
+        };
         const ZException lackOfRoom("Other files have taken it meanwhile.", ZErrorCode::NoRoom);
         ZChunkVerifier verifier(m_list, offset, [&](const char* bytes, int64_t count) {
-            if (LacksSpareRoom(m_stayingFolder, spareRoom + count))
+            if (lacksRoomFor(count))
                 throw lackOfRoom;
             m_file.Write(bytes, count);
             showProgress(m_verified += count);
         });
-        // On a slow line a chunk takes minutes, and from a stalled server none comes.
-        auto nextLook = start + 1s;
+        // On a slow line a chunk takes minutes, and from a stalled server none comes. A song that is mixed down takes
+        // what is still free within a fraction of a second.
+        auto nextLook = start;
+        auto nextReport = start + 1s;
         m_received = offset;
         bool isInTheWay = false;
         const auto watch = [&] {
-            if (Clock::now() >= nextLook) {
-                nextLook = Clock::now() + 1s;
-                isInTheWay = LacksSpareRoom(m_stayingFolder, spareRoom);
+            const auto now = Clock::now();
+            if (now >= nextLook) {
+                nextLook = now + 50ms;
+                isInTheWay = lacksRoomFor(0);
+            }
+            if (now >= nextReport) {
+                nextReport = now + 1s;
                 const int64_t position = m_list.size - verifier.CountMissingBytes();
                 if (m_received.exchange(position) != position)
                     showProgress(position);

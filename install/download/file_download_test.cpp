@@ -7,6 +7,7 @@
 #include "platform/testing/faults.h"
 #include "runtime/context.h"
 #include "tools/testserver/test_server.h"
+#include <atomic>
 #include <fstream>
 #include <thread>
 
@@ -267,19 +268,25 @@ TEST_F(FileDownloadTest, GivesWayToWhatTheUserRecordsMeanwhile)
     const platform::testing::SmallDisk disk(Path("home").ToUtf8(), SpareRoom + 4 * MiB);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
+    std::atomic<bool> isRecorded;
     for (const int64_t stallAt : std::initializer_list<int64_t>{-1, 0}) {
         SCOPED_TRACE(stallAt);
+        isRecorded = false;
         m_server->AddFault({.path = ".pkgm", .stallAt = stallAt, .meanwhile = [&] {
                                 std::ofstream(Path("home/recording").ToUtf8()) << std::string(SpareRoom, 'x');
+                                isRecorded = true;
+                                isRecorded.notify_all();
                             }});
         EXPECT_EQ(
             Download(), "There is not enough room for Alpha, which takes 3 MB. Other files have taken it meanwhile.");
+        isRecorded.wait(false);
         EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
         EXPECT_EQ(ZFile::GetSize(Path("home/recording")), SpareRoom);
         EXPECT_FALSE(ZFile::Exists(Path("home/PKG")));
         ZFile::Delete(Path("home/recording"));
         m_server->ClearFaults();
     }
+    m_server.reset();
 }
 
 // As a disk without a single free byte.
