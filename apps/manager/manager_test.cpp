@@ -1802,6 +1802,24 @@ TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
         }
 }
 
+// What the user records during the download may have taken it. Here the programs' disk never had it.
+TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
+{
+    constexpr int64_t MB = 1 << 20;
+    const char* const name = "ZHarborkeep_02_12_setup.exe";
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    Publish(name, OfferSetup("02.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
+    const ZString programs = GetSystemPath(ZFolder::Programs);
+    ZFile::CreatePath(programs);
+    const platform::testing::SmallDisk disk(programs.ToUtf8(), SpareRoom + MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    EXPECT_FALSE(Start("home", true)->isReplaced);
+    EXPECT_TRUE(dialogs.HasSaid("2 MB is needed, and 10 MB more")) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_EQ(Read(GetSystemPath(ZFolder::OwnTemporary)), "");
+}
+
 TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
 {
     server->AddPlugins({"Alpha"}, "17.01");

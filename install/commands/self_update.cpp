@@ -175,6 +175,13 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
         });
     }
     DownloadManagerSetup(name, folder, server, progress);
+    try {
+        // What the user records meanwhile may have taken the room of the program.
+        RequireRoom(GetDirectory(GetInstalledManager()), ZFile::GetSize(path), name);
+    } catch (const ZException&) {
+        DeleteDownloaded(path, folder);
+        throw;
+    }
     return path;
 }
 
