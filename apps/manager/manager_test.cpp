@@ -1817,6 +1817,7 @@ TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
         GTEST_SKIP() << "needs root";
     EXPECT_FALSE(Start("home", true)->isReplaced);
     EXPECT_TRUE(dialogs.HasSaid("2 MB is needed, and 10 MB more")) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_FALSE(dialogs.HasSaid("install Harborkeep manually"));
     EXPECT_EQ(Read(GetSystemPath(ZFolder::OwnTemporary)), "");
 }
 
