@@ -88,11 +88,14 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
             "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
     if (list.BelongsToOthers())
         return {};
-    if (!IsOthers(list.GetPath()))
-        return platform::IsClosed(ToSystemPath(folder.GetPath()))
-            ? ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder in Settings.",
-                  folder.GetPath(), ZString::FromFileName(platform::GetOwner(ToSystemPath(folder.GetPath()))))
-            : ZString();
+    if (!IsOthers(list.GetPath())) {
+        for (const ZString& place : {folder.GetPath(), GetDirectory(list.GetPath())})
+            if (platform::IsClosed(ToSystemPath(place)))
+                return ZFormat(
+                    "\"{0}\" belongs to {1}, and you may not write there. Choose another folder in Settings.", place,
+                    ZString::FromFileName(platform::GetOwner(ToSystemPath(place))));
+        return {};
+    }
     if (platform::IsLocked(ToSystemPath(list.GetPath())))
         return ZFormat("Another user is installing {0} in \"{1}\" at this moment. Try again when he has finished.",
             job.name, folder.GetPath());

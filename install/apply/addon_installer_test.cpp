@@ -1084,16 +1084,19 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         return !isRefused && FindAddonRefusal(job, "ZTonewright", target).StartsWith(u"Another user has installed");
     }));
     // Where only the other may write, nothing else is fetched.
-    const auto isRefused = [&](int access) {
-        platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), access);
+    const auto isRefused = [&](const ZString& folder, int access) {
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), access);
         return platform::testing::RunAsUser([&] {
             ZAddonJob job;
             job.firstFile = "New.zproduct";
-            return FindAddonRefusal(job, "ZTonewright", target).Find(u"belongs to root, and you may not") > 0;
+            return FindAddonRefusal(job, "ZTonewright", target)
+                .StartsWith("\"" + folder + "\" belongs to root, and you may not");
         });
     };
-    EXPECT_TRUE(isRefused(0755));
-    EXPECT_FALSE(isRefused(0777));
+    for (const ZString& folder : {target.sampleRoot, Path("samples/InstalledAddons")}) {
+        EXPECT_TRUE(isRefused(folder, 0755));
+        EXPECT_FALSE(isRefused(folder, 0777));
+    }
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
     EXPECT_EQ(Load(GetListPath(target.sampleRoot, "A.zproduct")), list);
@@ -1114,7 +1117,7 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     // Somebody who can't look at a list is told so.
     platform::testing::SetAccess(Path("samples/InstalledAddons").ToUtf8().c_str(), 0700);
     EXPECT_TRUE(
-        platform::testing::RunAsUser([&] { return Install(package).find("Permission denied") != std::string::npos; }));
+        platform::testing::RunAsUser([&] { return Install(package).find("belongs to root") != std::string::npos; }));
     // The other's addon does without a file of its own where the first one's is.
     RecordChosenFolders(target);
     EXPECT_EQ(Uninstall("A.zproduct"), "");
