@@ -848,6 +848,17 @@ int64_t GetFreeSpace(const std::string& path)
     return free && disk.f_type == BTRFS_SUPER_MAGIC ? std::max<int64_t>(free - GetPromisedSpace(nearest), 1) : free;
 }
 
+void FinishDeletions(const std::string& path)
+{
+    const int handle = OpenHandle(ResolveNearest(path), O_RDONLY | O_NONBLOCK);
+    if (handle < 0)
+        return;
+    __u64 transaction = 0;
+    if (!ioctl(handle, BTRFS_IOC_START_SYNC, &transaction))
+        ioctl(handle, BTRFS_IOC_WAIT_SYNC, &transaction);
+    close(handle);
+}
+
 int64_t ReadConsole(void* buffer, int64_t count)
 {
     return int64_t(fread(buffer, 1, size_t(count), stdin));

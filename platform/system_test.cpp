@@ -61,7 +61,7 @@ TEST(System, FoldersFollowTheDesktopStandard)
     std::filesystem::remove_all(root);
 }
 
-TEST(System, WhatBtrfsHasYetToWriteIsNotFree)
+TEST(System, BtrfsTellsWhatIsFreeNow)
 {
     const std::string root = testing::TempDir() + "btrfs_test";
     std::filesystem::create_directories(root + "/disk");
@@ -75,6 +75,11 @@ TEST(System, WhatBtrfsHasYetToWriteIsNotFree)
     constexpr int64_t Size = 20 << 20;
     std::ofstream(root + "/disk/recording") << std::string(Size, 'x') << std::flush;
     EXPECT_LE(platform::GetFreeSpace(root + "/disk/recording"), before - Size);
+
+    EXPECT_EQ(platform::SyncToDisk(root + "/disk"), 0);
+    std::filesystem::remove(root + "/disk/recording");
+    platform::FinishDeletions(root + "/disk/recording");
+    EXPECT_GT(platform::GetFreeSpace(root + "/disk"), before - Size / 2);
     EXPECT_EQ(umount2((root + "/disk").c_str(), MNT_DETACH), 0);
     std::filesystem::remove_all(root);
 }

@@ -4,9 +4,17 @@
 
 void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
 {
-    const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
-    // A disk that tells 0 may be full, or not know.
-    if (bytes <= 0 || free <= 0 || bytes <= free - SpareRoom)
+    int64_t free = 0;
+    const auto mayFit = [&] {
+        free = platform::GetFreeSpace(ToSystemPath(folder));
+        // A disk that tells 0 may be full, or not know.
+        return bytes <= 0 || free <= 0 || bytes <= free - SpareRoom;
+    };
+    if (mayFit())
+        return;
+    // The user may just have made room.
+    platform::FinishDeletions(ToSystemPath(folder));
+    if (mayFit())
         return;
     throw ZLackOfRoom(
         ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} more for your own files, "

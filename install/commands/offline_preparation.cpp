@@ -232,6 +232,7 @@ bool ZOfflinePreparation::HasRoomBesideFormer(
     int64_t needed = AreOnOneDisk(folder, GetSystemPath(ZFolder::Home)) && !missing.empty() ? SpareRoom : 0;
     for (const File& file : missing)
         needed += ZFile::GetSize(file.download.localPath) + Extra;
+    platform::FinishDeletions(ToSystemPath(folder));
     const int64_t free = std::max<int64_t>(platform::GetFreeSpace(ToSystemPath(folder)), 0);
     if (needed <= free)
         return true;
