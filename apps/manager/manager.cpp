@@ -341,8 +341,8 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         // Nothing can be started on many external drives.
         const ZString source = ZFile::CombinePath(folder, setup.name);
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
-        RequireRoomForSetup(setup.name, ZFile::GetSize(source));
         services.RunBehindWait(news + "Updating now.", [&] {
+            RequireRoomForSetup(setup.name, ZFile::GetSize(source));
             CopyVerified(source, path, progress);
             LaunchSelfUpdateSetup(path, progress);
         });
