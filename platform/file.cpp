@@ -807,7 +807,7 @@ std::string GetOwner(const std::string& path)
 {
     struct stat data;
     if (lstat(path.c_str(), &data))
-        return errno == EACCES && path != "/" ? GetOwner(FolderOf(path)) : "";
+        return "";
     const passwd* user = getpwuid(data.st_uid);
     return user ? user->pw_name : std::to_string(data.st_uid);
 }

@@ -198,8 +198,7 @@ bool IsClosed(const std::string& folder);
 bool CanReplace(const std::string& path);
 // Whether any program has locked the file. False where the disk has no locks.
 bool IsLocked(const std::string& path);
-// The account that the file or folder belongs to; a number when that has no name. Of what lies in a folder that is
-// closed to this user, that folder counts.
+// The account that the file or folder belongs to; a number when that has no name.
 std::string GetOwner(const std::string& path);
 // How many bytes this user can still write to the disk with this path; less than 0 when the disk doesn't tell. Some
 // that don't tell either give 0. Of a path that doesn't exist, its nearest folder counts.

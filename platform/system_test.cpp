@@ -84,18 +84,6 @@ TEST(System, BtrfsTellsWhatIsFreeNow)
     std::filesystem::remove_all(root);
 }
 
-TEST(System, TheOwnerOfAClosedFolderIsKnown)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
-    const std::string folder = testing::TempDir() + "closed_test";
-    std::filesystem::create_directories(folder + "/Samples");
-    platform::testing::SetAccess(folder.c_str(), 0700);
-    EXPECT_TRUE(platform::testing::RunAsUser(
-        [&] { return platform::IsClosed(folder + "/Samples") && platform::GetOwner(folder + "/Samples") == "root"; }));
-    std::filesystem::remove_all(folder);
-}
-
 TEST(System, OneInstanceAtATime)
 {
     const std::string path = testing::TempDir() + "instance_test";

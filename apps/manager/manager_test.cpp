@@ -816,19 +816,6 @@ TEST_F(ManagerTest, InstrumentsThatDontFitTakeNoRoomWithTheirDownload)
     }
 }
 
-TEST_F(ManagerTest, InstrumentsAloneDontNeedTheFolderForSamples)
-{
-    platform::testing::MakeLink("/no drive/Samples", Path("away").ToUtf8().c_str());
-    SetSampleRoot(Path("away"));
-    server->AddAddon("Flute", 1, 0, {}, "Devices");
-    server->addons.begin()->SetAttribute("size", "1 KB");
-    server->Save();
-    auto manager = Start("a");
-    manager->addons.InstallAll();
-    EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 1);
-}
-
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 {
     PublishFluteAndOboe(1);

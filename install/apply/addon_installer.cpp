@@ -14,6 +14,7 @@
 #include "install/apply/file_status.h"
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/shared_folders.h"
+#include "install/download/file_download.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -86,16 +87,8 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
     if (list.BelongsToOthers() && list.GetInstalledVersion() < job.version)
         return ZFormat(
             "Another user has installed {0} in \"{1}\", and has to update it there.", job.name, folder.GetPath());
-    if (list.BelongsToOthers())
+    if (list.BelongsToOthers() || !IsOthers(list.GetPath()))
         return {};
-    if (!IsOthers(list.GetPath())) {
-        for (const ZString& place : {folder.GetPath(), GetDirectory(list.GetPath())})
-            if (platform::IsClosed(ToSystemPath(place)))
-                return ZFormat(
-                    "\"{0}\" belongs to {1}, and you may not write there. Choose another folder in Settings.", place,
-                    ZString::FromFileName(platform::GetOwner(ToSystemPath(place))));
-        return {};
-    }
     if (platform::IsLocked(ToSystemPath(list.GetPath())))
         return ZFormat("Another user is installing {0} in \"{1}\" at this moment. Try again when he has finished.",
             job.name, folder.GetPath());
@@ -280,6 +273,9 @@ private:
             m_record.AddFolder(part.part, part.folder);
             return;
         }
+        // The list has to be written.
+        const ZString listFolder = GetDirectory(list.GetPath());
+        RefuseClosedFolder(IsGone(listFolder) ? part.folder.GetPath() : listFolder);
         m_progress.Report(part.part == ZAddonPart::Drums
                 ? ZString(ZFormat("Installing pack {0}", GetFileName(m_job.path)))
                 : part.part == ZAddonPart::Samples ? ZString("Installing samples")

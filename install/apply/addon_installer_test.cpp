@@ -1083,20 +1083,6 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         job.version = 2;
         return !isRefused && FindAddonRefusal(job, "ZTonewright", target).StartsWith(u"Another user has installed");
     }));
-    // Where only the other may write, nothing else is fetched.
-    const auto isRefused = [&](const ZString& folder, int access) {
-        platform::testing::SetAccess(folder.ToUtf8().c_str(), access);
-        return platform::testing::RunAsUser([&] {
-            ZAddonJob job;
-            job.firstFile = "New.zproduct";
-            return FindAddonRefusal(job, "ZTonewright", target)
-                .StartsWith("\"" + folder + "\" belongs to root, and you may not");
-        });
-    };
-    for (const ZString& folder : {target.sampleRoot, Path("samples/InstalledAddons")}) {
-        EXPECT_TRUE(isRefused(folder, 0755));
-        EXPECT_FALSE(isRefused(folder, 0777));
-    }
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
     EXPECT_EQ(Load(GetListPath(target.sampleRoot, "A.zproduct")), list);
@@ -1122,6 +1108,29 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     RecordChosenFolders(target);
     EXPECT_EQ(Uninstall("A.zproduct"), "");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
+}
+
+TEST_F(AddonInstallerTest, WhereOnlyAnotherUserMayWriteInstrumentsCanBeInstalled)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    ZFile::CreatePath(target.sampleRoot);
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Devices"), {"1"});
+    const ZString instruments = Pack("1.zproduct", index);
+    AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+    const ZString sounds = Pack("2.zproduct", index);
+    for (const char* closed : {"", "/InstalledAddons"}) {
+        const ZString folder = target.sampleRoot + closed;
+        ZFile::CreatePath(folder);
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0755);
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            return Install(instruments).empty()
+                && Install(sounds).find("\"" + folder.ToUtf8() + "\" belongs to root, ") != std::string::npos;
+        }));
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
+    }
 }
 
 TEST_F(AddonInstallerTest, WhoeverSharesAnAddonLearnsWhatItLacks)

@@ -311,13 +311,10 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     // Nobody has asked for an update.
     const std::vector<ZDownload> wanted
         = addon.IsQueued() && !addon.HasBegun() ? FindWanted() : std::vector<ZDownload>();
-    // What is small may have no sounds, and then their folder doesn't matter. Only its file tells.
-    const bool mayLackSounds = download.size > 0 && download.size <= SpareRoom;
-    const ZString type = mayLackSounds ? ZString() : addon.GetType();
     const auto refusal = std::make_shared<ZString>();
     const auto result = std::make_shared<ZDownloadResult>();
     return {
-        [=, services = m_services] {
+        [=, type = addon.GetType(), services = m_services] {
             if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
                 throw ZException("Addon is not present in offline installation data.");
             Attempt("Look at the folders of an addon", [&] { *refusal = FindAddonRefusal(job, type, GetTarget()); });

@@ -393,16 +393,23 @@ void DeleteDownloaded(const ZString& path, const ZString& root)
 
 void RefuseForeignFile(const ZString& path)
 {
-    const auto refuse = [](const ZString& place, const char* reason) {
-        const ZString owner = ZString::FromFileName(platform::GetOwner(ToSystemPath(place)));
-        throw ZException(ZFormat("\"{0}\" belongs to {1}", place, owner).GetText() + reason, ZErrorCode::ForeignFile);
-    };
     if (platform::BelongsToOthers(ToSystemPath(path)))
-        refuse(path, ", who could change what is written there. Choose another folder, or move that file elsewhere.");
-    const ZString folder = GetDirectory(path);
-    if (!ZFile::Exists(path) && platform::BelongsToOthers(ToSystemPath(folder))
-        && platform::IsClosed(ToSystemPath(folder)))
-        refuse(folder, ", and you may not write there. Choose another folder.");
+        throw ZException(
+            ZFormat("\"{0}\" belongs to {1}, who could change what is written there. Choose another folder, "
+                    "or move that file elsewhere.",
+                path, ZString::FromFileName(platform::GetOwner(ToSystemPath(path)))),
+            ZErrorCode::ForeignFile);
+    if (!ZFile::Exists(path))
+        RefuseClosedFolder(GetDirectory(path));
+}
+
+void RefuseClosedFolder(const ZString& folder)
+{
+    const std::string place = platform::ResolveLinks(ToSystemPath(folder));
+    if (platform::BelongsToOthers(place) && platform::IsClosed(place))
+        throw ZException(ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder.", folder,
+                             ZString::FromFileName(platform::GetOwner(place))),
+            ZErrorCode::ForeignFile);
 }
 
 void SetForeignLinkAside(const ZString& path)
