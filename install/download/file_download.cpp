@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <chrono>
 #include <map>
+#include <optional>
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -330,17 +331,25 @@ bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
     }
 }
 
+// The whole file's size, as the MD5 list beside it tells. Nothing without a list that can be read.
+static std::optional<int64_t> ReadListedSize(const ZString& path)
+{
+    std::optional<int64_t> size;
+    if (ZFile::Exists(path + ".md5"))
+        Attempt("Read security info", [&] {
+            ZFileStream file(path + ".md5");
+            size = ZMd5List::Read(file).size;
+        });
+    return size;
+}
+
 // As far as anybody can tell before it begins. The catalogue's size is rounded, and an addon's also counts its updates.
 static int64_t FindMissingSize(const ZDownload& download)
 {
     const int64_t present = std::max<int64_t>(ZFile::GetSize(download.localPath), 0);
-    const ZString listPath = download.localPath + ".md5";
     int64_t size = download.size;
-    if (present < size && ZFile::Exists(listPath))
-        Attempt("Read security info", [&] {
-            ZFileStream file(listPath);
-            size = ZMd5List::Read(file).size;
-        });
+    if (present < size)
+        size = ReadListedSize(download.localPath).value_or(size);
     return std::max<int64_t>(size - present, 0);
 }
 
@@ -364,6 +373,22 @@ static void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZSt
         RequireRoom(need.folder, need.bytes, what);
 }
 
+// What earlier tries have left waits for the next one, but not on a full disk.
+static void GiveBackIncomplete(const std::vector<ZDownload>& downloads)
+{
+    for (const ZDownload& download : downloads) {
+        const ZString& path = download.localPath;
+        const ZString folder = GetDirectory(path);
+        if (!LacksSpareRoom(folder) || ZFile::GetSize(path) >= ReadListedSize(path).value_or(0))
+            continue;
+        Attempt("Delete download", [&] {
+            for (const ZString& file : {path, path + ".md5"})
+                RefuseForeignFile(file);
+            DeleteDownloaded(path, folder);
+        });
+    }
+}
+
 void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,
     DownloadProgress& progress, ZDownloadResult& result)
 {
@@ -375,6 +400,8 @@ void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<
         result.lacksRoomForAll = false;
         result.isFetched = DownloadFile(server, download, progress);
     } catch (const ZException& exception) {
+        if (result.lacksRoomForAll)
+            GiveBackIncomplete(wanted);
         result.canRetry = ZRetry::CanHelp(exception.GetCode());
         result.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
         throw;

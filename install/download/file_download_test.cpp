@@ -261,6 +261,38 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
     }
 }
 
+TEST_F(FileDownloadTest, SeveralThatDontFitTogetherLeaveNothingIncompleteOnAFullDisk)
+{
+    ZFile::CreatePath(Path("home"));
+    for (const bool isFull : {false, true}) {
+        SCOPED_TRACE(isFull);
+        const platform::testing::SmallDisk disk(Path("home").ToUtf8(), SpareRoom + (isFull ? 2 : 4) * MiB);
+        if (!disk.IsMounted())
+            GTEST_SKIP() << "needs root";
+        std::vector<ZDownload> wanted;
+        for (const char* name : {"complete", "neighbours", "a"}) {
+            const ZString path = Path(ZString("home/PKG/") + name + ".pkgm");
+            wanted.push_back({.name = name, .localPath = path, .size = 4 * MiB});
+            Save(ZFile::RelativePath(path, m_folder), m_content.substr(0, MiB));
+            ZFile::Copy(Path("server" + PathOnServer + ".md5"), path + ".md5");
+        }
+        ZFileStream complete(wanted[0].localPath);
+        ZFileStream list(wanted[0].localPath + ".md5", ZFileMode::Create);
+        ZMd5List::Make(complete).Write(list);
+        list.Close();
+        ASSERT_TRUE(platform::testing::GiveAway(wanted[1].localPath.ToUtf8().c_str()));
+
+        ZServer server(ZString::FromUtf8(m_server->GetAddress()), {});
+        ZDownloadResult result;
+        EXPECT_THROW(DownloadFile(server, wanted[2], wanted, "all", m_progress, result), ZException);
+        EXPECT_TRUE(result.lacksRoomForAll);
+        EXPECT_TRUE(ZFile::Exists(wanted[0].localPath));
+        EXPECT_TRUE(ZFile::Exists(wanted[1].localPath));
+        EXPECT_EQ(ZFile::Exists(LocalPath()), !isFull);
+        EXPECT_EQ(ZFile::Exists(LocalPath() + ".md5"), !isFull);
+    }
+}
+
 // Whatever the line does, he can save his song.
 TEST_F(FileDownloadTest, GivesWayToWhatTheUserRecordsMeanwhile)
 {
