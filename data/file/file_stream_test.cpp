@@ -106,7 +106,7 @@ TEST_F(FileStream, RequiresRoomWhereTheDiskTellsThatItHasLess)
         ADD_FAILURE();
     } catch (const ZException& exception) {
         EXPECT_EQ(exception.GetCode(), ZErrorCode::NoRoom);
-        EXPECT_TRUE(exception.GetMessage().ContainsNoCase(u"for addon Brass: 1073741824 GB is needed, and 10 MB"))
+        EXPECT_TRUE(exception.GetMessage().ContainsNoCase(u"for addon Brass: 1099511627776 MB is needed, and 10 MB"))
             << exception.GetMessage().ToUtf8();
     }
     const platform::testing::SmallDisk disk(m_folder.ToUtf8(), SpareRoom + 8192);

@@ -2,6 +2,12 @@
 #include "data/file/file_support.h"
 #include "foundation/text/units.h"
 
+ZString FormatRoom(int64_t bytes)
+{
+    constexpr int64_t GiB = 1 << 30;
+    return bytes < 2 * GiB ? FormatByteSize(bytes) : ZFormat("{0} MB", bytes >> 20);
+}
+
 void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
 {
     int64_t free = 0;
@@ -19,7 +25,7 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
     throw ZLackOfRoom(
         ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} more for your own files, "
                 "but only {4} is free.",
-            folder, what, FormatByteSize(bytes), FormatByteSize(SpareRoom), FormatByteSize(free)),
+            folder, what, FormatRoom(bytes), FormatRoom(SpareRoom), FormatRoom(free)),
         folder);
 }
 

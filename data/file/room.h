@@ -21,6 +21,9 @@ private:
     ZString m_folder;
 };
 
+// For sizes that the user compares. With whole gigabytes, 2.9 that are needed would look like 2.1 that are free.
+ZString FormatRoom(int64_t bytes);
+
 // Throws a ZLackOfRoom, whose text is for the user, when so many new bytes would leave less than the spare room. Where
 // the disk doesn't tell, or sets this user a limit of his own, only the writing finds out, and fails with
 // ZErrorCode::NoRoom, too.

@@ -7,7 +7,6 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
-#include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
@@ -247,7 +246,7 @@ bool ZOfflinePreparation::HasRoomBesideFormer(
             ZFormat(
                 "There is not enough room in {0}: the new data needs {1}, and even without the former packages only "
                 "{2} would be free. The folder has been left as it was.",
-                folder, FormatByteSize(needed), FormatByteSize(free + freed)),
+                folder, FormatRoom(needed), FormatRoom(free + freed)),
             ZErrorCode::NoRoom);
     return true;
 }
