@@ -426,8 +426,16 @@ void RefuseForeignFile(const ZString& path)
                     "or move that file elsewhere.",
                 path, ZString::FromFileName(platform::GetOwner(ToSystemPath(path)))),
             ZErrorCode::ForeignFile);
-    if (!ZFile::Exists(path))
-        RefuseClosedFolder(GetDirectory(path));
+    if (ZFile::Exists(path))
+        return;
+    // What is missing of its folders is made in the innermost one that is there.
+    const ZString folder = GetDirectory(path);
+    ZString present = folder;
+    while (!present.IsEmpty() && !ZFile::Exists(present))
+        present = GetDirectory(present);
+    // While a drive is away, its place is mostly root's, and the drive may come back.
+    if (present == folder || platform::GetOwner(ToSystemPath(present)) != "root")
+        RefuseClosedFolder(present);
 }
 
 void RefuseClosedFolder(const ZString& folder)

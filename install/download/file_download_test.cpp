@@ -378,16 +378,22 @@ TEST_F(FileDownloadTest, NothingIsTriedInAFolderThatAnotherUserKeepsToHimself)
         platform::testing::SetAccess(folder.ToUtf8().c_str(), access);
         if (!platform::testing::GiveAway(folder.ToUtf8().c_str()))
             GTEST_SKIP() << "needs root";
-        EXPECT_TRUE(platform::testing::RunAsUser([&] {
-            try {
-                RefuseForeignFile(LocalPath());
-                return false;
-            } catch (const ZException& exception) {
-                return exception.GetCode() == ZErrorCode::ForeignFile
-                    && exception.GetMessage().Find(u"PKG\" belongs to 12345, ") >= 0;
-            }
-        }));
+        for (const ZString& path : {LocalPath(), folder + "/new/a.pkgm"})
+            EXPECT_TRUE(platform::testing::RunAsUser([&] {
+                try {
+                    RefuseForeignFile(path);
+                    return false;
+                } catch (const ZException& exception) {
+                    return exception.GetCode() == ZErrorCode::ForeignFile
+                        && exception.GetMessage().Find(u"PKG\" belongs to 12345, ") >= 0;
+                }
+            })) << path.ToUtf8();
     }
+    // Of a drive that is away.
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        RefuseForeignFile(Path("drive/new/a.pkgm"));
+        return true;
+    }));
     platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
         RefuseForeignFile(LocalPath());
