@@ -834,6 +834,29 @@ TEST_F(AddonInstallerTest, ARemovalGoesOnWhenTheDriveCanBeWritten)
     }
 }
 
+TEST_F(AddonInstallerTest, WhatARemovalHasBegunOnAFullDiskIsNotInstalled)
+{
+    const ZString home = GetSystemPath(ZFolder::UserData);
+    ZFile::CreatePath(home);
+    const platform::testing::SmallDisk disk(home.ToUtf8(), SpareRoom + (1 << 20));
+    target.sampleRoot = home + "/samples";
+    ZFile::CreatePath(target.sampleRoot + "/drive");
+    const platform::testing::SmallDisk drive((target.sampleRoot + "/drive").ToUtf8(), SpareRoom + (1 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "drive/2.wav"});
+    EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
+    EXPECT_EQ(GetVersion(), 1);
+    drive.MakeReadOnly();
+    ZFileStream song(home + "/song", ZFileMode::Create);
+    const std::string page(4096, 'x');
+    while (GetFailure([&] { song.Write(page.data(), int64_t(page.size())); }).empty()) { }
+    EXPECT_NE(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(target.sampleRoot), "drive;drive/2.wav");
+    EXPECT_EQ(GetVersion(), 0);
+}
+
 TEST_F(AddonInstallerTest, NothingGoesBelowTheMountPointOfADriveThatIsAway)
 {
     EXPECT_EQ(InstallVersion(1), "");

@@ -45,8 +45,12 @@ public:
                 SaveVersion(formerVersion);
             break;
         }
-        if (!m_failures.empty())
+        if (!m_failures.empty()) {
+            // At first the disk may have been full.
+            if (m_hasRemoved)
+                SaveVersion(0);
             throw ZException(Join({m_failures.begin(), m_failures.end()}, u"\n"));
+        }
         // Last: a folder on record without its list would count as another drive's.
         for (const ZRecordedFolder& folder : m_folders)
             ZAddonList(folder.GetPath(), m_job.file).Delete();
