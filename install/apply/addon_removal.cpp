@@ -103,7 +103,8 @@ private:
 
     void Keep(const ZRecordedFolder& folder)
     {
-        const ZString list = HasList(folder) ? ZAddonList(folder.GetPath(), m_job.file).GetPath() : ZString();
+        const ZString list
+            = folder.GetProblem().IsEmpty() ? ZAddonList(folder.GetPath(), m_job.file).GetPath() : ZString();
         if (IsOthers(list))
             m_result.othersAddons.insert(ZFormat("{0} in \"{1}\" belongs to {2}", m_record.GetName(), folder.GetPath(),
                 ZString::FromFileName(platform::GetOwner(ToSystemPath(list)))));

@@ -215,6 +215,9 @@ ZWorker::Job ZAddons::LookUpJob()
                 if (former && !version && record.GetVersion()
                     && (result->isAway || ZAddonList(former->GetPath(), record.GetFile()).Exists()))
                     result->missing.push_back(record.GetName());
+                // Most addons lack nothing, and their lists needn't be read again.
+                if (version && !record.IsKnownLoss())
+                    continue;
                 const std::optional<ZString> loss = FindLoss(record, target);
                 if (!loss || loss->IsEmpty() != record.IsKnownLoss())
                     continue;
