@@ -202,7 +202,7 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
         const double end = position + (SetupsFetched - PackagesCopied) / double(endings.size());
         const ZString name = GetManagerSetupName(version, ending);
         services.progress.Report("Downloading setup: " + name + " ...", position);
-        DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
+        DownloadManagerSetup(name, folder, false, services.server, services.progress, position, end);
         position = end;
         services.progress.Report("Setup: " + name + " downloaded successfully.");
     }

@@ -76,8 +76,8 @@ void DeleteOtherSetups(const ZString& folder, const ZString& version)
     }
 }
 
-ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
-    double progressStart, double progressEnd)
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool isStarted, ZServer& server,
+    DownloadProgress& progress, double progressStart, double progressEnd)
 {
     const ZString path = "zharborkeep/" + name;
     const ZDownload download = {
@@ -86,7 +86,7 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
         .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(folder, name),
         .redownload = true,
-        .isStarted = folder == GetSystemPath(ZFolder::OwnTemporary),
+        .isStarted = isStarted,
         .progressStart = progressStart,
         .progressEnd = progressEnd,
     };
@@ -174,7 +174,7 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
             ZFile::Copy(usersFile, path);
         });
     }
-    DownloadManagerSetup(name, folder, server, progress);
+    DownloadManagerSetup(name, folder, true, server, progress);
     try {
         // What the user records meanwhile may have taken the room of the program.
         RequireRoom(GetDirectory(GetInstalledManager()), ZFile::GetSize(path), name);
