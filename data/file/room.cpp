@@ -29,10 +29,10 @@ void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
         folder);
 }
 
-bool LacksSpareRoom(const ZString& folder, int64_t spareRoom)
+bool LacksSpareRoom(const ZString& folder)
 {
     const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
-    return free > 0 && free < spareRoom;
+    return free > 0 && free < SpareRoom;
 }
 
 bool MayBeFull(const ZString& folder)

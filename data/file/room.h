@@ -31,7 +31,7 @@ ZString FormatRoom(int64_t bytes);
 //     RequireRoom(folder, size, "addon Brass");
 void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what);
 // The disk tells that it has less than the spare room.
-bool LacksSpareRoom(const ZString& folder, int64_t spareRoom = SpareRoom);
+bool LacksSpareRoom(const ZString& folder);
 // The disk tells 0. Where it doesn't know, there is room all the same.
 bool MayBeFull(const ZString& folder);
 

@@ -70,6 +70,21 @@ protected:
         return Pack(name, index);
     }
 
+    ZString PackSamples(const ZString& name, std::initializer_list<const char*> paths) const
+    {
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), paths);
+        return Pack(name, index);
+    }
+
+    // All users may write to the folder for samples. The test's home is theirs, too.
+    void ShareSamples(int mode = 0777) const
+    {
+        ZFile::CreatePath(target.sampleRoot);
+        platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), mode);
+        platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    }
+
     std::string Install(const ZAddonJob& job)
     {
         return GetFailure([&] { result = InstallAddon(job, target, dialogs, progress); });
@@ -1071,9 +1086,7 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
     // Whatever the first one's umask says.
-    ZFile::CreatePath(target.sampleRoot);
-    platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), 0777);
-    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    ShareSamples();
     const ZString shared = PackSample("A.zproduct");
     EXPECT_EQ(Install(shared), "");
     const std::string list = Load(GetListPath(target.sampleRoot, "A.zproduct"));
@@ -1160,12 +1173,8 @@ TEST_F(AddonInstallerTest, WhoeverSharesAnAddonLearnsWhatItLacks)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    ZFile::CreatePath(target.sampleRoot);
-    for (const ZString& folder : {target.sampleRoot, GetSystemPath(ZFolder::UserData)})
-        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
-    ZXmlItem samples("product");
-    AddFiles(samples.AddSubItem("Samples"), {"kit/1.wav", "kit/2.wav"});
-    const ZString package = Pack("1.zproduct", samples);
+    ShareSamples();
+    const ZString package = PackSamples("1.zproduct", {"kit/1.wav", "kit/2.wav"});
     EXPECT_EQ(Install(package), "");
     ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
     // An update is at work.
@@ -1187,12 +1196,8 @@ TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    ZFile::CreatePath(target.sampleRoot);
-    for (const ZString& folder : {target.sampleRoot, GetSystemPath(ZFolder::UserData)})
-        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
-    ZXmlItem samples("product");
-    AddFiles(samples.AddSubItem("Samples"), {"kit/1.wav", "kit/2.wav"});
-    const ZString package = Pack("1.zproduct", samples);
+    ShareSamples();
+    const ZString package = PackSamples("1.zproduct", {"kit/1.wav", "kit/2.wav"});
     // What another user has begun, another addon of his, and what this user is said to have left.
     const ZString left = "Left by " + GetFileName(GetSystemPath(ZFolder::Home));
     for (const ZString& file : {ZString("1.zproduct"), ZString("Gift.zproduct"), left}) {
@@ -1237,10 +1242,8 @@ TEST_F(AddonInstallerTest, WhatOnlyAnotherUsersAddonNeedsStaysKnown)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    ZFile::CreatePath(target.sampleRoot);
     // There, only its owner replaces or deletes a file.
-    platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), 01777);
-    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
+    ShareSamples(01777);
     const auto pack = [&](const char* name, const char* content) {
         ZXmlItem index("product");
         ZXmlItem& samples = index.AddSubItem("Samples");
@@ -1354,11 +1357,7 @@ TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
     platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
-    const auto pack = [&](const char* name) {
-        ZXmlItem index("product");
-        AddFiles(index.AddSubItem("Samples"), {"room.wav", name});
-        return Pack(ZString(name) + ".zproduct", index);
-    };
+    const auto pack = [&](const char* name) { return PackSamples(ZString(name) + ".zproduct", {"room.wav", name}); };
     const ZString brass = pack("brass");
     const ZString choir = pack("choir");
     const ZString strings = pack("strings");

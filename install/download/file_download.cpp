@@ -25,6 +25,14 @@ static bool IsInOpenFolder(const ZString& path)
     return platform::IsOpenToOthers(ToSystemPath(GetDirectory(path)));
 }
 
+// The folder, or else the innermost one around it that is there.
+static ZString FindPresentFolder(ZString folder)
+{
+    while (!folder.IsEmpty() && !ZFile::Exists(folder))
+        folder = GetDirectory(folder);
+    return folder;
+}
+
 namespace {
 
 class Download {
@@ -101,10 +109,8 @@ private:
 
     void MakeFolder()
     {
-        const ZString folder = m_stayingFolder;
-        while (!m_stayingFolder.IsEmpty() && !ZFile::Exists(m_stayingFolder))
-            m_stayingFolder = GetDirectory(m_stayingFolder);
-        ZFile::CreatePath(folder);
+        m_stayingFolder = FindPresentFolder(m_stayingFolder);
+        ZFile::CreatePath(GetDirectory(m_download.localPath));
     }
 
     bool ReadLocalList()
@@ -428,11 +434,8 @@ void RefuseForeignFile(const ZString& path)
             ZErrorCode::ForeignFile);
     if (ZFile::Exists(path))
         return;
-    // What is missing of its folders is made in the innermost one that is there.
     const ZString folder = GetDirectory(path);
-    ZString present = folder;
-    while (!present.IsEmpty() && !ZFile::Exists(present))
-        present = GetDirectory(present);
+    const ZString present = FindPresentFolder(folder);
     // While a drive is away, its place is mostly root's, and the drive may come back.
     if (present == folder || platform::GetOwner(ToSystemPath(present)) != "root")
         RefuseClosedFolder(present);
