@@ -114,6 +114,13 @@ TEST_F(FileStream, RequiresRoomWhereTheDiskTellsThatItHasLess)
         GTEST_SKIP() << "Only root can mount a disk.";
     EXPECT_NO_THROW(RequireRoom(m_folder, 8192, "what fits"));
     EXPECT_THROW(RequireRoom(m_folder, 8193, "what doesn't"), ZException);
+    // A file of holes, whose successor lies beside it until that is complete.
+    const ZString former = Save("former", "");
+    std::filesystem::resize_file(former.ToUtf8(), 4096);
+    const ZString other = Path("other/file");
+    EXPECT_NO_THROW(RequireRoom({{former, 8192}, {other, 4096}}, "what fits"));
+    EXPECT_THROW(RequireRoom({{former, 8193}}, "what doesn't"), ZException);
+    EXPECT_THROW(RequireRoom({{former, 8192, true}, {other, 4096}}, "what doesn't"), ZException);
 }
 
 // Also where only he can delete it.

@@ -337,6 +337,16 @@ bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
     }
 }
 
+void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure)
+{
+    try {
+        DownloadFile(server, download, progress);
+    } catch (const ZException& exception) {
+        failure = exception.GetCode();
+        throw;
+    }
+}
+
 // The whole file's size, as the MD5 list beside it tells. Nothing without a list that can be read.
 static std::optional<int64_t> ReadListedSize(const ZString& path)
 {

@@ -16,6 +16,9 @@ struct ZDownload {
     int64_t size = 0;
     // Fetch the MD5 list again even if one is on the disk.
     bool redownload = false;
+    // Where the file's content will be unpacked: it takes about as much there. Empty when it mostly replaces what is
+    // there, as an update does.
+    ZString contentFolder;
     // Use nothing of the file that is there.
     bool beginsAnew = false;
     // A setup that is started afterwards, and writes as much once more.
@@ -34,6 +37,9 @@ struct ZDownload {
 // What doesn't fit isn't begun. Where the disk is full all the same, the incomplete file is deleted, with all that
 // earlier calls have written of it. For such a failure ZRetry::CanHelp gives false.
 bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
+
+// As above, for a job, of whose failure the main thread only gets the message: ZRetry::CanHelp has to know its kind.
+void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure);
 
 // What the main thread has to know about a try, beside its failure's message.
 struct ZDownloadResult {
