@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/text/exception.h"
 #include "install/download/progress.h"
 #include "install/download/server.h"
 
