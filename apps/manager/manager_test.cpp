@@ -498,6 +498,23 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
 }
 
+// As after "cp -r" and "chmod -R 777".
+TEST_F(ManagerTest, SoundsThatWereCopiedToAnOpenDiskAreInstalled)
+{
+    PublishFluteAndOboe(1);
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    const std::filesystem::path copy = Path("copy").ToUtf8();
+    std::filesystem::copy(Path("samples").ToUtf8(), copy, std::filesystem::copy_options::recursive);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(copy))
+        std::filesystem::permissions(entry, std::filesystem::perms::all);
+    std::filesystem::permissions(copy, std::filesystem::perms::all);
+    EXPECT_EQ(ChangeFolder(*manager, "copy"), "");
+    for (const ZAddon& addon : manager->model.addons)
+        EXPECT_EQ(addon.GetStatusText(), "Installed version 1");
+}
+
 TEST_F(ManagerTest, SamplesInTheFolderForDrumsStaySamples)
 {
     server->AddAddon("Flute", 1);
@@ -665,7 +682,7 @@ TEST_F(ManagerTest, AnAddonWhoseSoundsDontFitIsFetchedOnce)
         EXPECT_TRUE(FinishAddons(*manager));
         EXPECT_EQ(dialogs.said.size(), 1u);
         EXPECT_TRUE(dialogs.HasSaid("a/Corvinta/Flute_1.zproduct")) << Join(dialogs.said, u"\n").ToUtf8();
-        EXPECT_TRUE(dialogs.HasSaid("13 MB must be free"));
+        EXPECT_TRUE(dialogs.HasSaid("There is not enough room in"));
     }
     ZFile::Delete(Path("samples/recording"));
     auto manager = Start("a");
@@ -706,7 +723,7 @@ TEST_F(ManagerTest, AnUpdateWhoseSoundsDontFitIsFetchedOnce)
     }
     const ZString status = manager->GetStatusText();
     // The window leaves out the middle of a long text.
-    EXPECT_GE(status.Mid(status.Length() - 80).Find(u"13 MB must be free"), 0) << status.ToUtf8();
+    EXPECT_GE(status.Mid(status.Length() - 80).Find(u"but only 11 MB is"), 0) << status.ToUtf8();
 
     manager.reset();
     ZFile::Delete(Path("m/recording"));

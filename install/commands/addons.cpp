@@ -354,6 +354,8 @@ static ZString GetReason(const ZString& error)
     return reason;
 }
 
+// An update comes by itself, so it is no news that one has to wait for something. The user learns why nothing comes of
+// what he has asked for, and of updates that fail all the same.
 void ZAddons::OnFailed(const File& file, const ZString& error, ZErrorCode failure)
 {
     const ZString name = file.GetName();
