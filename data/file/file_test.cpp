@@ -449,6 +449,40 @@ TEST_F(File, OnlyOnesOwnLinksDecideWhereSomethingIsWritten)
     EXPECT_TRUE(ZFile::Exists(thesis));
 }
 
+TEST_F(File, NoLinkLeadsOutOfAClosedFolder)
+{
+    const ZString take = Save("mine/take", "mine");
+    const std::string drive = Path("drive").ToUtf8();
+    ZFile::CreatePath(Path("drive/inner"));
+    // The folder goes by two paths.
+    MakeLink("drive", "samples");
+    MakeLink("../mine", "drive/kit");
+    MakeLink("../mine/take", "drive/take");
+    MakeLink("inner", "drive/own");
+    const std::function<void()> attempts[] = {
+        [&] { ZAtomicFileStream(Path("samples/kit/take")).Commit(); },
+        [&] { ZAtomicFileStream(Path("samples/take")).Commit(); },
+        [&] { ZAtomicFileStream(Path("drive/kit/new")).Commit(); },
+        [&] { ZFileStream(Path("samples/take"), ZFileMode::Edit); },
+        [&] { ZFile::Delete(Path("samples/kit/take")); },
+        [&] { ZFile::CreatePath(Path("drive/kit/folder")); },
+        [&] { ZFile::Rename(Path("samples/kit/take"), Path("samples/moved")); },
+    };
+    const platform::ClosedFolder closed(ToSystemPath(Path("samples")));
+    platform::testing::SetAccess(drive.c_str(), 0777);
+    for (const auto& attempt : attempts)
+        EXPECT_THROW(attempt(), ZException) << &attempt - attempts;
+    EXPECT_EQ(Load(take), "mine");
+    EXPECT_EQ(ZFile::GetEntries(Path("mine")).size(), 1u);
+    ZAtomicFileStream(Path("samples/own/new")).Commit();
+    EXPECT_TRUE(ZFile::Exists(Path("drive/inner/new")));
+
+    // In a private folder, the user's links lead where he wants.
+    platform::testing::SetAccess(drive.c_str(), 0755);
+    ZAtomicFileStream(Path("samples/kit/take")).Commit();
+    EXPECT_EQ(Load(take), "");
+}
+
 TEST_F(File, AHomeThatShowsAnotherOwnerHasOnesOwnLinks)
 {
     for (const char* name : {"home", "elsewhere"}) {
