@@ -1,8 +1,6 @@
 #include "install/commands/addons.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
-#include "data/file/safe_path.h"
-#include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
@@ -196,7 +194,7 @@ static ZString DescribeLeftSounds(const ZRecordedFolder& former, const std::vect
     const bool isAway = !former.GetProblem().IsEmpty();
     ZStringArray names;
     for (const ZAddonRecord& record : missing)
-        if (isAway || ZAddonList(former.GetPath(), record.GetFile()).Exists())
+        if (isAway || HasAddonList(former.GetPath(), record.GetFile()))
             names.push_back(record.GetName());
     if (names.empty())
         return {};
@@ -503,7 +501,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         .isVerified = file.isDownloaded,
         .keptFiles = m_keptSounds[name],
     };
-    const auto result = std::make_shared<ZAddonResult>(ZAddonResult{job.version, job.keptFiles});
+    const auto result = std::make_shared<ZAddonResult>();
     const auto failure = std::make_shared<ZErrorCode>(ZErrorCode::General);
     return {
         [=, services = m_services] {
