@@ -20,9 +20,7 @@ ZString FetchPicture(
             throw ZException("\"" + path + "\" is no picture.");
         if (ZFile::Exists(localPath))
             return localPath;
-        // A tile does without.
-        if (LacksSpareRoom(folder))
-            return {};
+        RequireRoom({{localPath, MaxFileSize}}, name);
         ZMemoryStream picture;
         if (server)
             server->DownloadToStream(
