@@ -7,7 +7,7 @@ namespace platform {
 const char* ErrorText(int error)
 {
     if (error == ForeignLink)
-        return "A link on the way there belongs to another user";
+        return "A link on the way there belongs to another user, or leads out of a shared folder";
     if (error == ForeignFile)
         return "It belongs to another user";
     if (error == Exchanged)

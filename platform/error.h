@@ -2,7 +2,8 @@
 
 namespace platform {
 
-// Beside the system's error numbers: a link that another user has made is never followed to write something.
+// Beside the system's error numbers: a link that another user has made, or can have moved, is never followed to write
+// something.
 constexpr int ForeignLink = -1;
 // Nothing is written into another user's file either: he could change it afterwards.
 constexpr int ForeignFile = -2;

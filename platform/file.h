@@ -46,6 +46,26 @@ using KnownFiles = std::vector<FileStatus>;
 
 int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);
 
+// While it lives, nothing is written, moved or deleted by way of a link that leads out of the folder, if others may
+// write there: they can give one of this user's links any name in it. Links on the way to the folder are followed.
+class ClosedFolder {
+public:
+    explicit ClosedFolder(const std::string& path);
+    ~ClosedFolder();
+    ClosedFolder(const ClosedFolder&) = delete;
+    ClosedFolder& operator=(const ClosedFolder&) = delete;
+
+private:
+    friend class Place;
+
+    // Whether the path lies in a closed folder, but has led to a folder outside.
+    static bool LeadsOut(const std::string& path, int opened);
+
+    const std::string m_path;
+    // The path without links. The folder may still be missing.
+    const std::string m_place;
+};
+
 class File {
 public:
     enum class Mode {

@@ -1,11 +1,14 @@
 #include "platform/own_links.h"
 #include "platform/error.h"
+#include "platform/file.h"
 #include "platform/folders.h"
 #include <algorithm>
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
+#include <filesystem>
 #include <linux/openat2.h>
+#include <mutex>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -109,6 +112,40 @@ static int FollowOwnLinks(const std::string& path, std::string& result)
     return 0;
 }
 
+static std::mutex closedFoldersMutex;
+static auto& closedFolders = *new std::vector<const ClosedFolder*>;
+
+ClosedFolder::ClosedFolder(const std::string& path)
+    : m_path(path)
+    , m_place([&] {
+        std::error_code error;
+        return std::filesystem::weakly_canonical(path, error).string();
+    }())
+{
+    const std::lock_guard lock(closedFoldersMutex);
+    closedFolders.push_back(this);
+}
+
+ClosedFolder::~ClosedFolder()
+{
+    const std::lock_guard lock(closedFoldersMutex);
+    std::erase(closedFolders, this);
+}
+
+bool ClosedFolder::LeadsOut(const std::string& path, int opened)
+{
+    const auto isIn = [](const std::string& path, const std::string& folder) {
+        return path == folder || path.starts_with(folder + "/");
+    };
+    std::error_code error;
+    const std::string place = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(opened), error).string();
+    const std::lock_guard lock(closedFoldersMutex);
+    return std::ranges::any_of(closedFolders, [&](const ClosedFolder* folder) {
+        return (isIn(path, folder->m_path) || isIn(path, folder->m_place)) && !isIn(place, folder->m_place)
+            && IsOpenToOthers(folder->m_place);
+    });
+}
+
 std::string FolderOf(const std::string& path)
 {
     const size_t separator = path.rfind('/');
@@ -140,7 +177,9 @@ int Place::Find(const std::string& path)
         return error;
     m_folder = OpenFolderWithoutLinks(m_way);
     // A link that has come since the last look isn't the user's.
-    return m_folder >= 0 ? 0 : errno == ELOOP ? ForeignLink : errno;
+    if (m_folder < 0)
+        return errno == ELOOP ? ForeignLink : errno;
+    return ClosedFolder::LeadsOut(way, m_folder) ? ForeignLink : 0;
 }
 
 int Place::FindTarget(const std::string& path)
@@ -151,8 +190,10 @@ int Place::FindTarget(const std::string& path)
     if (fstatat(m_folder, m_name.c_str(), &status, AT_SYMLINK_NOFOLLOW) < 0 || !S_ISLNK(status.st_mode))
         return 0;
     std::string target;
-    const int error = FollowOwnLinks(path, target);
-    return error ? error : Find(target);
+    if (const int error = FollowOwnLinks(path, target))
+        return error;
+    const int error = Find(target);
+    return error ? error : ClosedFolder::LeadsOut(path, m_folder) ? ForeignLink : 0;
 }
 
 }
