@@ -109,6 +109,7 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
 {
     const size_t first = m_files.size();
     std::vector<double> sizes;
+    std::vector<ZDownload> downloads;
     for (const ZInstallerPackage& package : m_model.packages) {
         const ZString version = package.FindVersion(m_model.GetVersionChoice());
         if (version.IsEmpty()) {
@@ -119,7 +120,9 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
         m_files.push_back(
             {download, ZFile::CombinePath(m_folder, ZFile::RelativePath(download.localPath, m_model.dataFolder))});
         sizes.push_back(double(std::max<int64_t>(package.GetSize(version), 1)));
+        downloads.push_back(download);
     }
+    RequireRoomForAll(downloads, "the installation packages");
     const double total = std::accumulate(sizes.begin(), sizes.end(), 0.0);
     double position = 0;
     for (size_t i = 0; i < sizes.size(); ++i) {
