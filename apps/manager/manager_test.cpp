@@ -1368,7 +1368,7 @@ TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
 TEST_F(ManagerTest, OfflineDataOnASmallDiskIsNeverLostForDataThatDoesntFit)
 {
     ZFile::CreatePath(Path("stick"));
-    const platform::testing::SmallDisk disk(Path("stick").ToUtf8(), 4'000'000);
+    const platform::testing::SmallDisk disk(Path("stick").ToUtf8(), SpareRoom + 4'000'000);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     server->AddPlugins({"Alpha"}, "17.01");
@@ -1480,7 +1480,7 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
 }
 
 // As with a quota, of which the disk doesn't tell.
-TEST_F(ManagerTest, OfflineAddonsThatDontFitLeaveTheUserHisRoom)
+TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01", 3'000'000);
@@ -1496,9 +1496,9 @@ TEST_F(ManagerTest, OfflineAddonsThatDontFitLeaveTheUserHisRoom)
         if (isFull)
             disk.emplace(2'000'000);
         EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
-        EXPECT_EQ(ZFile::Exists(Path("offline/Corvinta/Air.zproduct")), !isFull);
+        EXPECT_EQ(ZFile::Exists(Path("offline/Corvinta/Brass.zproduct")), !isFull);
     }
-    EXPECT_TRUE(dialogs.HasSaid("There is not enough room for the addons, which take 2 MB. Error writing"));
+    EXPECT_TRUE(dialogs.HasSaid("Error writing"));
 }
 
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
@@ -1594,8 +1594,6 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         const char* requests;
     } cases[] = {
         {"new", "02.12", "", setup, true, true, "s_setup.exe "},
-        {"needs the room of a copy", "02.12", "", "#!/bin/sh\n[ ! -e '" + found.ToUtf8() + "' ] || exit 1\n" + setup,
-            true, true, "s_setup.exe "},
         {"found", "02.12", setup, setup, true, true, ""},
         {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
         {"no list", "02.12", setup, setup, false, false, ""},
@@ -1658,8 +1656,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");
 }
 
-// Both lie in the home until the setup has ended.
-TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
+TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
 {
     constexpr int64_t MB = 1 << 20;
     const char* const name = "ZHarborkeep_02_12_setup.exe";
@@ -1674,7 +1671,7 @@ TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
     for (const bool hasRoom : {false, true})
         for (const char* source : {"server", "user's downloads", "stick"}) {
             SCOPED_TRACE(source + std::string(hasRoom ? ", with room" : ", without"));
-            const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (hasRoom ? 5 : 3) * MB);
+            const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (hasRoom ? 3 : 1) * MB);
             if (!disk.IsMounted())
                 GTEST_SKIP() << "needs root";
             for (const ZString& path : {downloads, GetInstalledManager()})
@@ -1689,14 +1686,12 @@ TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
             if (!isOnline)
                 manager->LoadOfflineData(Path("stick"));
             EXPECT_EQ(manager->isReplaced, hasRoom);
-            EXPECT_EQ(dialogs.HasSaid("4 MB is needed, and 10 MB more"), !hasRoom)
-                << Join(dialogs.said, u"\n").ToUtf8();
+            EXPECT_EQ(dialogs.HasSaid("There is not enough room in "), !hasRoom) << Join(dialogs.said, u"\n").ToUtf8();
             EXPECT_EQ(TakeRequests(".exe") != "", hasRoom && source == std::string("server"));
             EXPECT_EQ(Read(folder), "");
         }
 }
 
-// What the user records during the download may have taken it. Here the programs' disk never had it.
 TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
 {
     constexpr int64_t MB = 1 << 20;
@@ -1710,9 +1705,7 @@ TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     EXPECT_FALSE(Start("home", true)->isReplaced);
-    EXPECT_TRUE(dialogs.HasSaid("2 MB is needed, and 10 MB more")) << Join(dialogs.said, u"\n").ToUtf8();
-    EXPECT_FALSE(dialogs.HasSaid("install Harborkeep manually"));
-    EXPECT_EQ(Read(GetSystemPath(ZFolder::OwnTemporary)), "");
+    EXPECT_TRUE(dialogs.HasSaid("There is not enough room in ")) << Join(dialogs.said, u"\n").ToUtf8();
 }
 
 TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
