@@ -1,7 +1,6 @@
 #include "data/file/room.h"
 #include "data/file/file.h"
 #include "data/file/file_support.h"
-#include "foundation/text/units.h"
 #include <algorithm>
 #include <map>
 
@@ -39,27 +38,4 @@ void RequireRoom(const std::vector<ZNewFile>& files, const ZString& what)
                                  disk.folder, what, (needed + MB - 1) / MB, free / MB),
                 ZErrorCode::NoRoom);
     }
-}
-
-ZString FormatRoom(int64_t bytes)
-{
-    constexpr int64_t GiB = 1 << 30;
-    return bytes < 2 * GiB ? FormatByteSize(bytes) : ZFormat("{0} MB", bytes >> 20);
-}
-
-void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what)
-{
-    const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
-    if (bytes <= 0 || free <= 0 || bytes <= free - SpareRoom)
-        return;
-    throw ZLackOfRoom(
-        ZFormat("There is not enough room in \"{0}\" for {1}: {2} is needed, and {3} more for your own files, "
-                "but only {4} is free.",
-            folder, what, FormatRoom(bytes), FormatRoom(SpareRoom), FormatRoom(free)),
-        folder);
-}
-
-bool AreOnOneDisk(const ZString& folder, const ZString& other)
-{
-    return platform::GetMountPoint(ToSystemPath(folder)) == platform::GetMountPoint(ToSystemPath(other));
 }

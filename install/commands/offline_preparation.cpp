@@ -2,7 +2,6 @@
 #include "data/file/file.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
-#include "data/file/system_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -10,8 +9,6 @@
 #include "install/apply/addon_installer.h"
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
-#include "platform/file.h"
-#include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <numeric>

@@ -1,10 +1,8 @@
 #include "install/commands/run.h"
 #include "data/file/file.h"
-#include "data/file/room.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "foundation/text/units.h"
 #include "install/apply/install_record.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
@@ -342,24 +340,6 @@ void ZInstallRun::GiveUpInstallations()
     for (Member& member : m_members)
         if (!member.remove && member.state != Member::State::Done)
             member.state = Member::State::Failed;
-}
-
-ZString DescribeDeletedDownload(int64_t size)
-{
-    return ZFormat("The download takes another {0}, and has been deleted again.", FormatByteSize(size));
-}
-
-ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, const ZStringArray& needed)
-{
-    int64_t size = 0;
-    for (const ZString& file : ZFile::GetFileList(packageCache, {}, {.recursive = true}))
-        if (std::ranges::none_of(needed, [&](const ZString& package) { return file.StartsWith(package); }))
-            size += std::max<int64_t>(ZFile::GetSize(file), 0);
-    // Less helps nobody.
-    constexpr int64_t Worthwhile = 1 << 20;
-    return size >= Worthwhile && AreOnOneDisk(path, packageCache)
-        ? ZFormat(" \"Delete installation packages\" on the tab \"Settings\" frees {0} there.", FormatByteSize(size))
-        : ZString();
 }
 
 // --- The end ---

@@ -116,10 +116,3 @@ private:
     bool m_isWorking = false;
     bool m_cancelled = false;
 };
-
-// For who is told that an installation lacks room: after that, more is free than was then, but the next try needs more.
-ZString DescribeDeletedDownload(int64_t size);
-// To be appended to what tells the user that the disk with that path is full: how much "Delete installation packages"
-// would free there. Packages that the next try needs don't count: they would only come again. Empty when it would free
-// nothing. Any thread.
-ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, const ZStringArray& needed = {});

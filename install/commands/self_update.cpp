@@ -1,7 +1,5 @@
 #include "install/commands/self_update.h"
-#include "data/file/atomic_file.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"

@@ -319,25 +319,6 @@ void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& w
     RequireRoom(files, what);
 }
 
-void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,
-    DownloadProgress& progress, ZDownloadResult& result)
-{
-    try {
-        // The size of a single one is known better when it begins.
-        result.lacksRoomForAll = wanted.size() > 1;
-        if (result.lacksRoomForAll)
-            RequireRoomForAll(wanted, what);
-        result.lacksRoomForAll = false;
-        const int64_t sizeBefore = ZFile::GetSize(download.localPath);
-        DownloadFile(server, download, progress);
-        result.isFetched = ZFile::GetSize(download.localPath) != sizeBefore;
-    } catch (const ZException& exception) {
-        result.canRetry = ZRetry::CanHelp(exception.GetCode());
-        result.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
-        throw;
-    }
-}
-
 void DeleteDownloaded(const ZString& path, const ZString& root)
 {
     for (const ZString& file : {path, path + ".md5"})

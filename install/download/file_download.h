@@ -42,21 +42,6 @@ void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
 // as far as the catalogue tells their sizes.
 void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what);
 
-// What the main thread has to know about a try, beside its failure's message.
-struct ZDownloadResult {
-    // A part of the file was missing, and has come.
-    bool isFetched = false;
-    // The next try may succeed without anybody's help.
-    bool canRetry = true;
-    bool lacksRoom = false;
-    // It would be room for all wanted files that is lacking; this one alone may fit.
-    bool lacksRoomForAll = false;
-};
-// As above, for a file that is wanted together with others, itself among them: none is begun when there is no room for
-// what is missing of all, as far as their sizes are known.
-void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,
-    DownloadProgress& progress, ZDownloadResult& result);
-
 // Deletes a file that was fetched and its MD5 list, and then the folders above them, below that root, which are empty.
 void DeleteDownloaded(const ZString& path, const ZString& root);
 
