@@ -678,8 +678,7 @@ void ZAddons::TellOfRemovals()
             "another user's. Folders have copies of an addon, or their drives are away.",
             removed.keptFiles));
     if (!removed.othersAddons.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles(
-            "What another user has installed stays, and only that user can remove it.", removed.othersAddons));
+        m_services.dialogs.Inform(DescribeKeptFiles("These addons stay.", removed.othersAddons));
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure
