@@ -352,6 +352,8 @@ private:
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
+        // Nobody can unmount the drive while a file there is open.
+        const ZFileStream openList(list.GetPath());
         try {
             ExtractPackage(m_package, folder, options);
         } catch (const ZException& exception) {

@@ -145,12 +145,6 @@ static ZAddonTarget GetTarget()
     return {GetSampleRoot(), SetSampleRoot};
 }
 
-// Where the sounds of that addon file go.
-static ZString GetSoundFolder(const ZAddonTarget& target, const ZString& path)
-{
-    return target.GetFolder(IsDrumPack(path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
-}
-
 // --- The folders ---
 
 void ZAddons::KeepFolders()
@@ -301,7 +295,8 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
                 refusal = FindAddonRefusal(job, type, target);
                 // Otherwise most of the sounds are there, and are only replaced.
                 if (!FindInstalledVersion(ZAddonRecord(job.firstFile), target))
-                    download.contentFolder = GetSoundFolder(target, file.path);
+                    download.contentFolder
+                        = target.GetFolder(IsDrumPack(file.path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
             });
             if (!refusal.IsEmpty()) {
                 *failure = ZErrorCode::Refused;
@@ -683,8 +678,7 @@ void ZAddons::TellOfRemovals()
             "another user's. Folders have copies of an addon, or their drives are away.",
             removed.keptFiles));
     if (!removed.othersAddons.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles(
-            "What another user has installed stays, and only that user can remove it.", removed.othersAddons));
+        m_services.dialogs.Inform(DescribeKeptFiles("These addons stay.", removed.othersAddons));
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure
