@@ -152,23 +152,6 @@ bool IsOpenToOthers(int handle)
     return status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
 }
 
-int64_t GetNanoseconds(const timespec& time)
-{
-    return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
-}
-
-// What comes to the folder from now on has this time or a later one. 0 where the disk doesn't tell.
-int64_t GetDiskTime(int folder)
-{
-    struct stat status = {};
-    const int file = OpenHandle(folder, ".", O_RDWR | O_TMPFILE);
-    if (file >= 0) {
-        fstat(file, &status);
-        close(file);
-    }
-    return GetNanoseconds(status.st_mtim);
-}
-
 int Sync(int handle)
 {
     int error = Check(RetryInterrupted([&] { return fsync(handle); }));
@@ -563,21 +546,13 @@ int CreateFolder(const std::string& path, Rights rights)
     Place place;
     if (const int error = place.Find(path))
         return error;
-    const int64_t start = rights == Rights::AsAround ? GetDiskTime(place.GetFolder()) : 0;
     if (mkdirat(place.GetFolder(), place.GetName(), 0777) < 0)
         return errno;
-    if (rights == Rights::Usual)
-        return 0;
-    const int folder = OpenFolder(place);
-    if (folder < 0)
-        return 0;
-    // Somebody may have put another folder of this user's in its place, which is older, or holds something.
-    struct stat status;
-    std::vector<FolderEntry> entries;
-    if (!IsOthers(folder) && !fstat(folder, &status) && GetNanoseconds(status.st_mtim) >= start
-        && !ReadFolder(PathOf(folder), entries) && entries.empty())
+    const int folder = rights == Rights::AsAround ? OpenFolder(place) : -1;
+    if (folder >= 0) {
         Share(folder, place.GetFolder());
-    close(folder);
+        close(folder);
+    }
     return 0;
 }
 
@@ -810,6 +785,12 @@ std::string GetOwner(const std::string& path)
         return "";
     const passwd* user = getpwuid(data.st_uid);
     return user ? user->pw_name : std::to_string(data.st_uid);
+}
+
+std::string FindRefusal(const std::string& path)
+{
+    const std::string folder = ResolveNearest(FolderOf(path));
+    return BelongsToOthers(path) ? path : IsClosed(folder) && BelongsToOthers(folder) ? folder : "";
 }
 
 // Btrfs calls free what it has promised to files whose bytes aren't on the disk yet: half a minute of a recording.

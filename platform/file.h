@@ -220,6 +220,8 @@ bool CanReplace(const std::string& path);
 bool IsLocked(const std::string& path);
 // The account that the file or folder belongs to; a number when that has no name.
 std::string GetOwner(const std::string& path);
+// The other user's file, or closed folder, that keeps this one from changing the path. Empty if there is none.
+std::string FindRefusal(const std::string& path);
 // How many bytes this user can still write to the disk with this path; less than 0 when the disk doesn't tell. Some
 // that don't tell either give 0. Of a path that doesn't exist, its nearest folder counts.
 int64_t GetFreeSpace(const std::string& path);

@@ -9,7 +9,7 @@ ZAtomicFileStream::ZAtomicFileStream(const ZString& path, platform::Rights right
         throw ZException(
             ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
                     "existing.\nError: \"{1}\".",
-                path, platform::ErrorText(error)),
+                path, file_support::DescribeError(error, {path})),
             file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
 }
 

@@ -19,7 +19,7 @@ void ZFileStream::Open(const ZString& path, ZFileMode mode, platform::Links link
             ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: "
               "\"{1}\"."
             : "File \"{0}\" could not be opened. Make sure that it exists.\nError: \"{1}\".";
-        throw ZException(ZFormat(pattern, path, platform::ErrorText(error)),
+        throw ZException(ZFormat(pattern, path, file_support::DescribeError(error, {path})),
             file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
     }
     m_sizeAtOpen = GetSize();
@@ -196,7 +196,8 @@ void ZFileStream::ThrowReadError(int error) const
 
 void ZFileStream::ThrowWriteError(int error) const
 {
-    throw ZException(ZFormat("Error writing to file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
+    throw ZException(
+        ZFormat("Error writing to file \"{0}\", error \"{1}\".", m_path, file_support::DescribeError(error, {m_path})),
         file_support::GetErrorCode(error, ZErrorCode::CorruptContent));
 }
 

@@ -2,10 +2,8 @@
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/file/testing/test_folder.h"
-#include "platform/folder_exchange.h"
 #include "platform/main_thread.h"
 #include <filesystem>
-#include <thread>
 
 using namespace std::string_view_literals;
 
@@ -546,30 +544,32 @@ TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
     umask(mask);
 }
 
-TEST_F(File, OnlyAFolderThatIsNewBecomesAsOpen)
+TEST_F(File, WhoIsRefusedLearnsWhomToAsk)
 {
-    // Not every disk tells the time.
-    const ZString shared = "/dev/shm/shared" + ZString::FromInt(getpid());
-    const std::string created = (shared + "/new").ToUtf8();
-    const std::string closed = (shared + "/closed").ToUtf8();
-    ZFile::CreatePath(shared + "/closed");
-    platform::testing::SetAccess(shared.ToUtf8().c_str(), 0777);
-    platform::testing::SetAccess(closed.c_str(), 0700);
-    const int64_t time = 1000;
-    platform::SetTimes(closed, &time, &time);
-    for (int i = 0; i < 500 && !HasFailure(); ++i) {
-        std::jthread neighbour([&](const std::stop_token& end) {
-            while (!end.stop_requested() && platform::Exchange(closed, created)) { }
-        });
-        ZFile::CreateFolder(shared + "/new", platform::Rights::AsAround);
-        neighbour.request_stop();
-        neighbour.join();
-        if (platform::testing::GetAccess(created) == 0700)
-            platform::Exchange(closed, created);
-        EXPECT_EQ(platform::testing::GetAccess(closed), 0700);
-        ZFile::RemoveFolder(shared + "/new");
+    Save("theirs/closed/file", "theirs");
+    platform::testing::SetAccess(Path("theirs/closed").ToUtf8().c_str(), 0700);
+    // RunAsUser's own.
+    if (chown(Save("mine", "mine").ToUtf8().c_str(), 65534, 65534))
+        GTEST_SKIP() << "needs root";
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    const std::pair<std::function<void()>, const char*> attempts[] = {
+        {[&] { ZAtomicFileStream(Path("theirs/new")); }, "theirs"},
+        {[&] { ZFileStream(Path("theirs/closed/file")); }, "theirs/closed"},
+        {[&] { ZFile::CreatePath(Path("theirs/closed/folder/new")); }, "theirs/closed"},
+        {[&] { ZFile::Rename(Path("mine"), Path("theirs/mine")); }, "theirs"},
+    };
+    for (const auto& [attempt, place] : attempts) {
+        SCOPED_TRACE(place);
+        const std::string reason = "Permission denied, since " + Path(place).ToUtf8() + " belongs to root";
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            try {
+                attempt();
+            } catch (const ZException& exception) {
+                return exception.GetMessage().ToUtf8().find(reason) != std::string::npos;
+            }
+            return false;
+        }));
     }
-    ZFile::DeleteFolder(shared);
 }
 
 TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
