@@ -1,7 +1,5 @@
 #include "platform/end_request.h"
-#include <atomic>
 #include <csignal>
-#include <cstdlib>
 #include <semaphore.h>
 #include <thread>
 
@@ -9,7 +7,6 @@ namespace platform {
 
 // All that a signal handler may do is to raise it.
 static sem_t requested;
-static std::atomic<bool> isHandled = false;
 
 void OnEndRequested(std::function<void()> function)
 {
@@ -18,7 +15,6 @@ void OnEndRequested(std::function<void()> function)
         while (sem_wait(&requested) != 0) { }
         function();
     }).detach();
-    isHandled = true;
 
     struct sigaction action = {};
     action.sa_handler = [](int) { sem_post(&requested); };
@@ -28,13 +24,6 @@ void OnEndRequested(std::function<void()> function)
     // What was started with nohup goes on without its terminal.
     if (std::signal(SIGHUP, SIG_IGN) != SIG_IGN)
         sigaction(SIGHUP, &action, nullptr);
-}
-
-void RequestEnd()
-{
-    if (!isHandled)
-        std::_Exit(EXIT_FAILURE);
-    sem_post(&requested);
 }
 
 }

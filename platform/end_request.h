@@ -7,7 +7,4 @@ namespace platform {
 // A second request then ends the program at once. To be set once.
 void OnEndRequested(std::function<void()> function);
 
-// Asks this program to end, as the system would. Without a function for that, it ends at once with exit code 1.
-void RequestEnd();
-
 }

@@ -13,14 +13,6 @@ constexpr int32_t MaxMessageLength = 1000;
 
 namespace {
 
-// The presets that earlier runs have received, told by their digests. The times in an answer are those of its senders'
-// clocks, any of which may be wrong.
-struct Known {
-    std::set<ZString> digests;
-    // Folders of older programs have only the time of the last run.
-    int64_t lastRun = INT64_MIN;
-};
-
 struct Received {
     std::vector<ZXmlItem> presets;
     ZStringArray log;
@@ -34,15 +26,6 @@ static void MarkSubmitted(ZXmlItem& preset, const ZString& productName, const ZS
     preset.SetAttribute("ExchangeIndex", time);
     preset.SetAttribute("EMail", "");
     preset.SetAttribute("PresetID", productName);
-}
-
-static void UnmarkSubmitted(ZXmlItem& root, const ZString& productName, const ZString& time)
-{
-    for (ZXmlItem& item : root.Tree())
-        if (IsPreset(item) && item.GetAttributeText("ExchangeIndex") == time
-            && item.GetAttributeText("PresetID") == productName)
-            for (const char* mark : {"ExchangeIndex", "EMail", "PresetID"})
-                item.RemoveAttribute(mark);
 }
 
 static ZString Pack(const ZXmlItem& stored, const ZString& productName, const ZString& time)
@@ -94,7 +77,7 @@ static void CheckStatus(ZMemoryStream& answer)
 }
 
 static Received ReadAnswer(
-    ZMemoryStream& answer, Known& known, const std::function<void()>& onLine, ZExchangeResult& result)
+    ZMemoryStream& answer, std::set<ZString>& known, const std::function<void()>& onLine, ZExchangeResult& result)
 {
     ZString line;
     const auto readLine = [&] {
@@ -111,10 +94,9 @@ static Received ReadAnswer(
         ++position;
         try {
             ZXmlItem preset = Unpack(line);
-            const int64_t time = ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds();
-            // Older programs have noted digests with the time.
-            const bool isNoted = known.digests.contains(GetSettingsDigest(preset));
-            if (!known.digests.insert(GetExchangeDigest(preset)).second || isNoted || time <= known.lastRun) {
+            // Throws when the preset doesn't tell the time of its submission.
+            ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex"));
+            if (!known.insert(GetExchangeDigest(preset)).second) {
                 ++result.known;
                 continue;
             }
@@ -133,29 +115,15 @@ static Received ReadAnswer(
     return received;
 }
 
-static Known GetKnown(const ZXmlItem& root)
+// The digests of what earlier runs have received. The times in an answer are no help: they are those of its senders'
+// clocks, any of which may be wrong.
+static std::set<ZString> GetKnown(const ZXmlItem& root)
 {
-    Known known;
-    for (const ZXmlItem& folder : root.SubItems("Directory")) {
-        if (folder.GetAttributeText("Name") != ExchangeFolderName)
-            continue;
-        for (const ZXmlItem& preset : folder.SubItems("preset"))
-            known.digests.insert(GetSettingsDigest(preset));
-        if (const ZVariant* received = folder.FindAttribute("Received")) {
-            ZStringArray digests;
-            Split(received->ToText(), u' ', digests);
-            known.digests.insert(digests.begin(), digests.end());
-            break;
-        }
-        Attempt("GetKnown", [&] {
-            const int64_t lastRun = ZDateTime::Parse(folder.GetAttributeText("Timestamp")).ToMicroseconds();
-            // Or that clock was wrong.
-            if (lastRun <= ZDateTime::NowUtc().ToMicroseconds())
-                known.lastRun = lastRun;
-        });
-        break;
-    }
-    return known;
+    ZStringArray digests;
+    for (const ZXmlItem& folder : root.SubItems("Directory"))
+        if (folder.GetAttributeText("Name") == ExchangeFolderName)
+            Split(folder.GetAttributeText("Received"), u' ', digests);
+    return {digests.begin(), digests.end()};
 }
 
 static void WriteLog(const ZStringArray& lines)
@@ -172,26 +140,18 @@ ZExchangeResult ExchangePresets(
 {
     const ZString time = ZDateTime::NowUtc().ToText();
     const ZString packed = preset ? Pack(*preset, productName, time) : ZString();
-    // Before the server has it: if marking failed afterwards, the preset would be submitted again.
+    ZMemoryStream answer;
+    hooks.transfer(
+        {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
+    CheckStatus(answer);
     if (preset)
         database.Change([&](ZXmlItem& root) { MarkSubmitted(GetAgain(root, *preset), productName, time); });
-    ZMemoryStream answer;
-    try {
-        hooks.transfer(
-            {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
-        CheckStatus(answer);
-    } catch (...) {
-        if (preset)
-            Attempt("ExchangePresets",
-                [&] { database.Change([&](ZXmlItem& root) { UnmarkSubmitted(root, productName, time); }); });
-        throw;
-    }
 
     ZExchangeResult result;
-    Known known = GetKnown(*database.GetRoot());
+    std::set<ZString> known = GetKnown(*database.GetRoot());
     // The server now offers the preset to everybody, its sender included.
     if (preset)
-        known.digests.insert(GetExchangeDigest(Unpack(packed)));
+        known.insert(GetExchangeDigest(Unpack(packed)));
     const Received received = ReadAnswer(answer, known, hooks.onLine, result);
     Attempt("OnlinePresetExchange log open", [&] { WriteLog(received.log); });
     if (!preset && !result.added)
@@ -200,7 +160,7 @@ ZExchangeResult ExchangePresets(
     database.Change([&](ZXmlItem& root) {
         ZXmlItem& folder = root.GetOrAddSubItemWhere("Directory", "Name", ExchangeFolderName);
         folder.SetAttribute("Timestamp", time);
-        folder.SetAttribute("Received", Join({known.digests.begin(), known.digests.end()}, u" "));
+        folder.SetAttribute("Received", Join({known.begin(), known.end()}, u" "));
         for (const ZXmlItem& each : received.presets)
             folder.AddSubItem(each);
     });

@@ -1,6 +1,5 @@
 #include "presets/preset_exchange.h"
 #include "data/file/testing/test_folder.h"
-#include "platform/testing/faults.h"
 #include "presets/testing/test_presets.h"
 #include "runtime/folders.h"
 
@@ -60,41 +59,15 @@ TEST_F(PresetExchange, APresetIsMarkedOnlyOnceTheServerHasIt)
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "ONLINE EXCHANGE(Mine=1)");
 }
 
-TEST_F(PresetExchange, NoFullDiskSubmitsAPresetTwice)
-{
-    std::optional<platform::testing::FullDisk> full(5);
-    EXPECT_THROW(Exchange(Mine(), "OK"), ZException);
-    full.reset();
-    EXPECT_EQ(m_sent, "");
-
-    const auto fillDisk = [&](const ZExchangeForm&, ZMemoryStream& answer) {
-        answer.WriteText("OK");
-        full.emplace(5);
-    };
-    EXPECT_THROW(ExchangePresets(*m_database, "T", Mine(), {fillDisk}), ZException);
-    full.reset();
-    EXPECT_TRUE(Mine()->HasAttribute("ExchangeIndex"));
-}
-
 TEST_F(PresetExchange, APresetThatWasSubmittedTwiceIsReceivedOnce)
 {
     const std::string first = "<preset name='N' v='5' ExchangeIndex='2020-01-01 00:00:00'/>";
     const std::string second = "<preset name='N' v='5' ExchangeIndex='2020-01-02 00:00:00'/>";
     EXPECT_EQ(Exchange(nullptr, "OK\n" + Line(first) + Line(second)).added, 1);
-
-    // Older programs have noted digests with the time.
-    m_database->Change([&](ZXmlItem& root) {
-        ZXmlItem& folder = *root.FindSubItem("Directory");
-        folder.begin()->Remove();
-        folder.SetAttribute("Received", GetSettingsDigest(ParsePresets(first)));
-    });
-    EXPECT_EQ(Exchange(nullptr, "OK\n" + Line(first)).added, 0);
 }
 
 TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
 {
-    m_database->Change(
-        [](ZXmlItem& root) { root.AddSubItem(ParsePresets("<Directory Name='ONLINE EXCHANGE' Timestamp='junk'/>")); });
     ZFileStream(GetDataPath_File_User("DEBUG.xml"), ZFileMode::Create);
     const ZString answer = "OK\nXY\n" + Line("<Directory Name='D' ExchangeIndex='2020-01-01 00:00:00'/>")
         + Line("<preset ExchangeIndex='2020-01-01 00:00:00'><state/></preset>") + Line("<preset name='NoTime'/>")
@@ -105,6 +78,7 @@ TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
     EXPECT_TRUE(Load(GetDataPath_File_User("OnlinePresetExchangeLog.txt")).starts_with("PRESET 4, T, src = \r\n"));
     EXPECT_EQ(Exchange(nullptr, answer).known, 1);
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(Good=2)");
+    EXPECT_TRUE(m_database->GetRoot()->GetSubItem("Directory").HasAttribute("Timestamp"));
 }
 
 TEST_F(PresetExchange, NoWrongClockRepeatsOrHidesAPreset)
@@ -112,27 +86,12 @@ TEST_F(PresetExchange, NoWrongClockRepeatsOrHidesAPreset)
     const auto line = [](const char* name, const char* year) {
         return Line(std::string("<preset name='") + name + "' ExchangeIndex='" + year + "-01-01 00:00:00'/>");
     };
-    const auto removeReceived = [&](const char* name) {
-        m_database->Change(
-            [&](ZXmlItem& root) { root.FindSubItem("Directory")->FindSubItemWhere("preset", "name", name)->Remove(); });
-    };
     const ZString first = "OK\n" + line("Ahead", "2999") + line("Past", "2020");
     EXPECT_EQ(Exchange(nullptr, first).added, 2);
-    removeReceived("Past");
+    m_database->Change(
+        [](ZXmlItem& root) { root.FindSubItem("Directory")->FindSubItemWhere("preset", "name", "Past")->Remove(); });
     EXPECT_EQ(Exchange(nullptr, first + line("Behind", "1999")).added, 1);
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(Ahead= Behind=)");
-
-    // A folder of an older program, which ran when this machine's clock was ahead, or wasn't.
-    for (const auto& [lastRun, added] : {std::pair{"2998-01-01 00:00:00", 1}, {"2021-01-01 00:00:00", 0}}) {
-        m_database->Change([&](ZXmlItem& root) {
-            ZXmlItem& folder = *root.FindSubItem("Directory");
-            folder.RemoveAttribute("Received");
-            folder.SetAttribute("Timestamp", lastRun);
-        });
-        EXPECT_EQ(Exchange(nullptr, first).added, added) << lastRun;
-        if (added)
-            removeReceived("Past");
-    }
 }
 
 TEST_F(PresetExchange, ASampleIsSentWithoutItsPath)

@@ -15,23 +15,6 @@ ZString WithoutEndSeparators(ZString path)
     return path;
 }
 
-// Whether the path, which may not exist yet, is the folder or lies in it, also by way of links.
-bool IsInside(const ZString& path, const FileStatus& folder)
-{
-    ZString existing = ZFile::NormalizePath(path);
-    FileStatus status;
-    while (GetStatus(existing, status) && existing.Length() > 1)
-        existing = GetDirectory(existing);
-    for (std::string step = ToSystemPath(existing); platform::GetStatus(step, status) == 0; step += "/..") {
-        if (IsSameFile(status, folder))
-            return true;
-        FileStatus parent;
-        if (platform::GetStatus(step + "/..", parent) || IsSameFile(status, parent))
-            break;
-    }
-    return false;
-}
-
 void CopyFile(const ZString& source, const ZString& destination, ZDurability durability)
 {
     ZFileStream input(source);
@@ -40,17 +23,8 @@ void CopyFile(const ZString& source, const ZString& destination, ZDurability dur
     output.Commit(durability);
 }
 
-// Such a link must not take the destination's place: the file would be gone, and the link would lead to itself.
-bool LeadsTo(const ZString& source, const ZString& destination)
-{
-    FileStatus reached, status;
-    return !GetStatus(source, reached) && !GetStatus(destination, status, Links::Stay) && IsSameFile(reached, status);
-}
-
 void CopyLink(const ZString& source, const ZString& destination)
 {
-    if (LeadsTo(source, destination))
-        return;
     if (int error = platform::CopyLink(ToSystemPath(source), ToSystemPath(destination)))
         Fail(error, "Could not create path \"{0}\".", destination);
 }
@@ -72,30 +46,8 @@ void CopyEntries(const ZString& source, const ZString& destination)
     }
 }
 
-// Two entries for one file, and not two spellings of one entry, as on a disk that ignores case.
-bool AreHardLinks(const ZString& path, const ZString& other)
-{
-    FileStatus status, otherStatus;
-    if (GetStatus(path, status, Links::Stay) || GetStatus(other, otherStatus, Links::Stay) || status.isFolder
-        || !IsSameFile(status, otherStatus))
-        return false;
-    const ZString folder = GetDirectory(ZFile::NormalizePath(path));
-    if (!ZFile::IsSame(folder, GetDirectory(ZFile::NormalizePath(other))))
-        return true;
-    int32_t count = 0;
-    for (const ZFileEntry& entry : ZFile::GetEntries(folder))
-        count += entry.name == GetFileName(path) || entry.name == GetFileName(other);
-    return count == 2;
-}
-
 void MoveTree(const ZString& source, const ZString& destination)
 {
-    if (AreHardLinks(source, destination)) {
-        platform::DeleteFile(ToSystemPath(source));
-        return;
-    }
-    if (LeadsTo(source, destination))
-        return;
     FileStatus status;
     GetStatus(source, status, Links::Stay);
     if (status.isFolder) {
@@ -118,21 +70,11 @@ void MoveTree(const ZString& source, const ZString& destination)
     platform::DeleteFile(ToSystemPath(source));
 }
 
-// Whether an entry of the folder would arrive in the folder itself, as "a/b/b" does when "a/b" goes to "a".
-bool ArrivesInItself(const ZString& folder, const ZString& destination)
+// A folder copied or moved into itself would never end.
+void CheckDestination(const ZString& source, const ZString& destination)
 {
-    const ZString way = ZFile::RelativePath(ZFile::NormalizePath(folder), ZFile::NormalizePath(destination));
-    return way != u".." && !way.StartsWith(u"../") && ZFile::Exists(EntryPath(folder, way));
-}
-
-// A folder copied or moved into itself would never end, and one that arrives in itself replaces its own files.
-void CheckDestination(const ZString& source, const ZString& destination, Links links)
-{
-    FileStatus status;
-    if (source.IsEmpty() || destination.IsEmpty())
-        Fail(ENOENT, "Could not create path \"{0}\".", destination);
-    const bool isFolder = GetStatus(source, status, links) == 0 && status.isFolder;
-    if (isFolder && (IsInside(destination, status) || ArrivesInItself(source, destination)))
+    const auto toFolder = [](const ZString& path) { return EntryPath(ZFile::NormalizePath(path), {}); };
+    if (source.IsEmpty() || destination.IsEmpty() || toFolder(destination).StartsWith(toFolder(source)))
         Fail(EINVAL, "Could not create path \"{0}\".", destination);
 }
 
@@ -273,16 +215,16 @@ void ZFile::CopyFolder(const ZString& source, const ZString& destination)
 {
     if (!IsFolder(source))
         return Copy(source, destination);
-    CheckDestination(source, destination, Links::Follow);
+    CheckDestination(source, destination);
     CopyEntries(source, destination);
 }
 
 void ZFile::Move(const ZString& source, const ZString& destination)
 {
     const ZString from = WithoutEndSeparators(source);
-    if (IsSame(from, destination) && !AreHardLinks(from, destination))
+    if (IsSame(from, destination))
         return;
-    CheckDestination(from, destination, Links::Stay);
+    CheckDestination(from, destination);
     MoveTree(from, destination);
 }
 

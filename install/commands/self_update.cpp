@@ -76,7 +76,7 @@ void DeleteOtherSetups(const ZString& folder, const ZString& version)
     }
 }
 
-ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool isStarted, ZServer& server,
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool /*isStarted*/, ZServer& server,
     DownloadProgress& progress, double progressStart, double progressEnd)
 {
     const ZString path = "zharborkeep/" + name;
@@ -86,7 +86,6 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool is
         .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(folder, name),
         .redownload = true,
-        .isStarted = isStarted,
         .progressStart = progressStart,
         .progressEnd = progressEnd,
     };

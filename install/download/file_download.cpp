@@ -42,11 +42,10 @@ public:
         , m_download(download)
         , m_progress(progress)
         , m_listPath(download.localPath + ".md5")
-        , m_stayingFolder(GetDirectory(download.localPath))
     {
     }
 
-    bool Run()
+    void Run()
     {
         WriteToLog("\nSTARTING DOWNLOAD FOR ITEM " + m_download.name);
         WriteToLog("  url " + m_download.path);
@@ -60,57 +59,53 @@ public:
         const bool hasList = ZFile::Exists(m_listPath);
         if (m_download.redownload || !ReadLocalList())
             FetchList();
-        RequireRoomBeside(std::max<int64_t>(ZFile::GetSize(m_download.localPath), 0));
-        MakeFolder();
+        RequireRoomForMissing();
+        ZFile::CreatePath(GetDirectory(m_download.localPath));
         OpenFile();
         KeepVerifiedBytes(hasList);
         const bool wasComplete = m_verified == m_list.size;
-        if (!wasComplete)
+        if (wasComplete) {
+            SaveFetchedList();
+            m_file.Close();
+        } else {
             ThrowIfOnlyChecking();
-        m_isIncomplete = m_isBegun = !wasComplete;
-        SaveFetchedList();
-        if (!wasComplete)
-            Transfer();
-        m_file.Close();
+            FetchMissing();
+        }
         const char* text = wasComplete ? "Download of {0} finished successfully"
             : m_download.isAddon       ? "Product {0} has been downloaded."
                                        : "Package {0} has been downloaded.";
         m_progress.Report(ZFormat(text, m_download.name), m_download.progressEnd);
-        return !wasComplete;
-    }
-
-    // To be called when Run has failed. Gives what to tell the user.
-    ZString GiveUp(const ZException& exception)
-    {
-        const bool isFull = m_isBegun && exception.GetCode() == ZErrorCode::NoRoom;
-        // After a stop, no next try finds out by writing.
-        const bool mayStayFull = m_progress.IsAbortRequested() && MayBeFull(m_stayingFolder);
-        // An incomplete file waits for the next try, but not on a full disk: the user needs that room.
-        if (m_isIncomplete && (isFull || mayStayFull || LacksSpareRoom(m_stayingFolder))) {
-            WriteToLog("  the disk is full, deleting what was fetched");
-            Attempt("Close download", [&] { m_file.Close(); });
-            Attempt("Delete download", [&] { DeleteDownloaded(m_download.localPath, m_stayingFolder); });
-        }
-        return isFull ? ZFormat("There is not enough room for {0}, which takes {1}. {2}", m_download.name,
-                            FormatByteSize(m_list.size), exception.GetMessage())
-                      : exception.GetMessage();
     }
 
 private:
-    void RequireRoomBeside(int64_t present)
+    void RequireRoomForMissing() const
     {
-        if (m_download.onlyChecks)
+        const int64_t missing = m_list.size - std::max<int64_t>(ZFile::GetSize(m_download.localPath), 0);
+        if (missing <= 0 || m_download.onlyChecks)
             return;
-        m_isBegun = false;
-        const int64_t needed = m_list.size * (m_download.isStarted ? 2 : 1);
-        RequireRoom(GetDirectory(m_download.localPath), needed - present, m_download.name);
-        m_isBegun = true;
+        std::vector<ZNewFile> files = {{m_download.localPath, missing, true}};
+        if (!m_download.contentFolder.IsEmpty())
+            files.push_back({ZFile::CombinePath(m_download.contentFolder, "content"), m_list.size, true});
+        RequireRoom(files, m_download.name);
     }
 
-    void MakeFolder()
+    void FetchMissing()
     {
-        m_stayingFolder = FindPresentFolder(m_stayingFolder);
-        ZFile::CreatePath(GetDirectory(m_download.localPath));
+        try {
+            SaveFetchedList();
+            Transfer();
+            m_file.Close();
+        } catch (const ZException& exception) {
+            if (ZRetry::CanHelp(exception.GetCode()))
+                throw;
+            // The incomplete file waits for no other try, and may take the room that the user needs.
+            Attempt("Close download", [&] { m_file.Close(); });
+            Attempt(
+                "Delete download", [&] { DeleteDownloaded(m_download.localPath, GetDirectory(m_download.localPath)); });
+            throw ZException(ZFormat("The download of {0}, which takes {1}, has failed. {2}", m_download.name,
+                                 FormatByteSize(m_list.size), exception.GetMessage()),
+                exception.GetCode());
+        }
     }
 
     bool ReadLocalList()
@@ -120,10 +115,8 @@ private:
         try {
             ZFileStream file(m_listPath);
             m_list = ZMd5List::Read(file);
-            const int64_t size = ZFile::GetSize(m_download.localPath);
-            m_isIncomplete = size < m_list.size && !m_download.onlyChecks;
             // While a file was incomplete, the server may have got another edition.
-            return size == m_list.size;
+            return ZFile::GetSize(m_download.localPath) == m_list.size;
         } catch (const ZException&) {
             m_progress.Report(ZFormat("Corrupt security info for {0}, trying to re-download!", m_download.name));
             return false;
@@ -196,7 +189,6 @@ private:
             ThrowIfAborted();
         }
         if (m_download.isAddon && !hasList && !m_verified) {
-            RequireRoomBeside(0);
             m_file.Close();
             WriteToLog("  another file, kept as " + SetAside(m_download.localPath));
             return OpenFile();
@@ -217,48 +209,27 @@ private:
             const std::chrono::duration<double> elapsed = Clock::now() - start;
             ShowProgress(m_list.size - position, double(position - offset) / elapsed.count());
         };
-        // What somebody records or saves meanwhile goes first, so this ends when half of what was to stay free is gone.
-        const int64_t free = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
-        const int64_t spareRoom = std::min(SpareRoom, free - (m_list.size - offset)) / 2;
-        const auto lacksRoomFor = [&](int64_t bytes) {
-            const int64_t left = platform::GetFreeSpace(ToSystemPath(m_stayingFolder));
-            // A disk that has told of free room is full when it tells 0.
-            return free > 0 && left >= 0 && left < spareRoom + bytes;
-        };
-        const ZException lackOfRoom("Other files have taken it meanwhile.", ZErrorCode::NoRoom);
         ZChunkVerifier verifier(m_list, offset, [&](const char* bytes, int64_t count) {
-            if (lacksRoomFor(count))
-                throw lackOfRoom;
             m_file.Write(bytes, count);
             showProgress(m_verified += count);
         });
-        // On a slow line a chunk takes minutes, and from a stalled server none comes. A song that is mixed down takes
-        // what is still free within a fraction of a second.
-        auto nextLook = start;
-        auto nextReport = start + 1s;
+        // On a slow line a chunk takes minutes, and from a stalled server none comes.
+        auto nextLook = start + 1s;
         m_received = offset;
-        bool isInTheWay = false;
         const auto watch = [&] {
-            const auto now = Clock::now();
-            if (now >= nextLook) {
-                nextLook = now + 50ms;
-                isInTheWay = lacksRoomFor(0);
-            }
-            if (now >= nextReport) {
-                nextReport = now + 1s;
+            if (const auto now = Clock::now(); now >= nextLook) {
+                nextLook = now + 1s;
                 const int64_t position = m_list.size - verifier.CountMissingBytes();
                 if (m_received.exchange(position) != position)
                     showProgress(position);
                 else
                     ShowDownloading("waiting for the server");
             }
-            return isInTheWay || m_progress.IsAbortRequested();
+            return m_progress.IsAbortRequested();
         };
         try {
             m_server.Download(m_download.path, offset, verifier, watch);
         } catch (...) {
-            if (isInTheWay)
-                throw lackOfRoom;
             // Whatever has arrived whole stays.
             verifier.Flush();
             throw;
@@ -316,24 +287,17 @@ private:
     std::atomic<int64_t> m_verified = 0;
     // The same with the bytes that wait for the end of their chunk, as of the last look.
     std::atomic<int64_t> m_received = 0;
-    // What is on the disk is ours, and a part of the file.
-    bool m_isIncomplete = false;
-    // This call may write to it.
-    bool m_isBegun = false;
-    // The innermost folder that was there before this call.
-    ZString m_stayingFolder;
 };
 
 }
 
-bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress)
+void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress)
 {
-    Download file(server, download, progress);
     try {
-        return file.Run();
+        Download(server, download, progress).Run();
     } catch (const ZException& exception) {
         WriteToLog(ZFormat("  Exception {0} ", exception.GetMessage()));
-        throw ZException(file.GiveUp(exception), exception.GetCode());
+        throw;
     }
 }
 
@@ -389,22 +353,6 @@ static void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZSt
         RequireRoom(need.folder, need.bytes, what);
 }
 
-// What earlier tries have left waits for the next one, but not on a full disk.
-static void GiveBackIncomplete(const std::vector<ZDownload>& downloads)
-{
-    for (const ZDownload& download : downloads) {
-        const ZString& path = download.localPath;
-        const ZString folder = GetDirectory(path);
-        if (!LacksSpareRoom(folder) || ZFile::GetSize(path) >= ReadListedSize(path).value_or(0))
-            continue;
-        Attempt("Delete download", [&] {
-            for (const ZString& file : {path, path + ".md5"})
-                RefuseForeignFile(file);
-            DeleteDownloaded(path, folder);
-        });
-    }
-}
-
 void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,
     DownloadProgress& progress, ZDownloadResult& result)
 {
@@ -414,10 +362,10 @@ void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<
         if (result.lacksRoomForAll)
             RequireRoomForAll(wanted, what);
         result.lacksRoomForAll = false;
-        result.isFetched = DownloadFile(server, download, progress);
+        const int64_t sizeBefore = ZFile::GetSize(download.localPath);
+        DownloadFile(server, download, progress);
+        result.isFetched = ZFile::GetSize(download.localPath) != sizeBefore;
     } catch (const ZException& exception) {
-        if (result.lacksRoomForAll)
-            GiveBackIncomplete(wanted);
         result.canRetry = ZRetry::CanHelp(exception.GetCode());
         result.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
         throw;

@@ -22,8 +22,6 @@ struct ZDownload {
     ZString contentFolder;
     // Use nothing of the file that is there.
     bool beginsAnew = false;
-    // A setup that is started afterwards, and writes as much once more.
-    bool isStarted = false;
     // Ask the server for nothing: a file that isn't complete fails.
     bool onlyChecks = false;
     // The download's share of the progress bar.
@@ -31,14 +29,12 @@ struct ZDownload {
     double progressEnd = 1;
 };
 
-// Returns when the whole file is on the disk and verified: false when it was complete, and only had to be checked. Goes
-// on from the verified bytes that an earlier call has left. One call is one try: it throws on any failure, and soon
-// after an abort request.
+// Returns when the whole file is on the disk and verified. Goes on from the verified bytes that an earlier call has
+// left. One call is one try: it throws on any failure, and soon after an abort request.
 //
-// What doesn't fit isn't begun. Where the disk is full all the same, the incomplete file is deleted, with all that
-// earlier calls have written of it. For such a failure ZRetry::CanHelp gives false.
-bool DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
-
+// What doesn't fit isn't begun. After a failure that no other try can mend (ZRetry::CanHelp), such as a disk that turns
+// out to be full, no incomplete file stays.
+void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
 // As above, for a job, of whose failure the main thread only gets the message: ZRetry::CanHelp has to know its kind.
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure);
 

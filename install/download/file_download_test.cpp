@@ -7,7 +7,6 @@
 #include "platform/testing/faults.h"
 #include "runtime/context.h"
 #include "tools/testserver/test_server.h"
-#include <atomic>
 #include <fstream>
 #include <thread>
 
@@ -42,7 +41,7 @@ protected:
     }
 
     // Gives the failure's message.
-    ZString Download(const ZString& overrideFolder = {})
+    ZString Download(const ZString& overrideFolder = {}, const ZString& contentFolder = {})
     {
         ZServer server(ZString::FromUtf8(m_server->GetAddress()), overrideFolder);
         const ZDownload download = {.name = "Alpha",
@@ -50,13 +49,13 @@ protected:
             .path = PathOnServer,
             .md5Path = PathOnServer + ".md5",
             .localPath = LocalPath(),
+            .contentFolder = contentFolder,
             .progressEnd = 0.5};
         try {
-            DownloadFile(server, download, m_progress);
+            DownloadFile(server, download, m_progress, m_failure);
             return {};
         } catch (const ZException& exception) {
             EXPECT_FALSE(exception.GetMessage().IsEmpty());
-            m_failure = exception.GetCode();
             return exception.GetMessage();
         }
     }
@@ -209,11 +208,9 @@ TEST_F(FileDownloadTest, AFullDiskGetsBackAllThatWasWritten)
         }
         {
             platform::testing::FullDisk full(2 * MiB + 500);
-            EXPECT_TRUE(Download().StartsWith(u"There is not enough room for Alpha, which takes 3 MB. Error writing"));
+            EXPECT_TRUE(Download().StartsWith(u"The download of Alpha, which takes 3 MB, has failed. Error writing"));
             EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
         }
-        // A folder that was there stays.
-        EXPECT_EQ(ZFile::Exists(Path("home/PKG")), wasBegun);
         EXPECT_TRUE(ZFile::GetFileList(Path("home"), {}, {.recursive = true}).empty());
     }
     EXPECT_EQ(Download(), "");
@@ -227,14 +224,15 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
         int64_t diskSize;
         // That much has come, and then the line was lost.
         int64_t before;
+        // Where the content is unpacked.
+        ZString contentFolder;
         bool fits;
-        int64_t kept;
     } cases[] = {
-        {"too small", SpareRoom + 3 * MiB, 0, false, 0},
-        {"large enough", SpareRoom + 4 * MiB, 0, true, 0},
-        {"too small for the rest", SpareRoom + 3 * MiB, MiB, false, MiB},
-        // Nobody can save anything there.
-        {"full", SpareRoom, MiB, false, 0},
+        {"too small", SpareRoom + 3 * MiB, 0, {}, false},
+        {"large enough", SpareRoom + 4 * MiB, 0, {}, true},
+        {"too small for the rest", SpareRoom + 3 * MiB, MiB, {}, false},
+        {"too small for the content", SpareRoom + 7 * MiB, MiB, Path("home/sounds/new"), false},
+        {"large enough for both", SpareRoom + 8 * MiB, MiB, Path("home/sounds/new"), true},
     };
     ZFile::CreatePath(Path("home"));
     for (const auto& c : cases) {
@@ -247,7 +245,7 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
             ZFile::Copy(Path("server" + PathOnServer + ".md5"), LocalPath() + ".md5");
         }
         TakeOffsets();
-        const ZString message = Download();
+        const ZString message = Download({}, c.contentFolder);
         if (c.fits) {
             EXPECT_EQ(message, "");
             ExpectComplete(m_content);
@@ -256,98 +254,21 @@ TEST_F(FileDownloadTest, WhatDoesntFitIsntBegun)
         EXPECT_TRUE(message.StartsWith(u"There is not enough room in \"")) << message.ToUtf8();
         EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
         EXPECT_EQ(TakeOffsets(), "");
-        EXPECT_EQ(std::max<int64_t>(ZFile::GetSize(LocalPath()), 0), c.kept);
+        EXPECT_EQ(std::max<int64_t>(ZFile::GetSize(LocalPath()), 0), c.before);
         EXPECT_EQ(ZFile::Exists(Path("home/PKG")), c.before > 0);
     }
 }
 
-TEST_F(FileDownloadTest, SeveralThatDontFitTogetherLeaveNothingIncompleteOnAFullDisk)
+// What is complete and only gets a new list stays.
+TEST_F(FileDownloadTest, AFullDiskCostsNoWholeFile)
 {
-    ZFile::CreatePath(Path("home"));
-    for (const bool isFull : {false, true}) {
-        SCOPED_TRACE(isFull);
-        const platform::testing::SmallDisk disk(Path("home").ToUtf8(), SpareRoom + (isFull ? 2 : 4) * MiB);
-        if (!disk.IsMounted())
-            GTEST_SKIP() << "needs root";
-        std::vector<ZDownload> wanted;
-        for (const char* name : {"complete", "neighbours", "a"}) {
-            const ZString path = Path(ZString("home/PKG/") + name + ".pkgm");
-            wanted.push_back({.name = name, .localPath = path, .size = 4 * MiB});
-            Save(ZFile::RelativePath(path, m_folder), m_content.substr(0, MiB));
-            ZFile::Copy(Path("server" + PathOnServer + ".md5"), path + ".md5");
-        }
-        ZFileStream complete(wanted[0].localPath);
-        ZFileStream list(wanted[0].localPath + ".md5", ZFileMode::Create);
-        ZMd5List::Make(complete).Write(list);
-        list.Close();
-        ASSERT_TRUE(platform::testing::GiveAway(wanted[1].localPath.ToUtf8().c_str()));
-
-        ZServer server(ZString::FromUtf8(m_server->GetAddress()), {});
-        ZDownloadResult result;
-        EXPECT_THROW(DownloadFile(server, wanted[2], wanted, "all", m_progress, result), ZException);
-        EXPECT_TRUE(result.lacksRoomForAll);
-        EXPECT_TRUE(ZFile::Exists(wanted[0].localPath));
-        EXPECT_TRUE(ZFile::Exists(wanted[1].localPath));
-        EXPECT_EQ(ZFile::Exists(LocalPath()), !isFull);
-        EXPECT_EQ(ZFile::Exists(LocalPath() + ".md5"), !isFull);
-    }
-}
-
-// Whatever the line does, he can save his song.
-TEST_F(FileDownloadTest, GivesWayToWhatTheUserRecordsMeanwhile)
-{
-    ZFile::CreatePath(Path("home"));
-    const platform::testing::SmallDisk disk(Path("home").ToUtf8(), SpareRoom + 4 * MiB);
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
-    std::atomic<bool> isRecorded;
-    for (const int64_t stallAt : std::initializer_list<int64_t>{-1, 0}) {
-        SCOPED_TRACE(stallAt);
-        isRecorded = false;
-        m_server->AddFault({.path = ".pkgm", .stallAt = stallAt, .meanwhile = [&] {
-                                std::ofstream(Path("home/recording").ToUtf8()) << std::string(SpareRoom, 'x');
-                                isRecorded = true;
-                                isRecorded.notify_all();
-                            }});
-        EXPECT_EQ(
-            Download(), "There is not enough room for Alpha, which takes 3 MB. Other files have taken it meanwhile.");
-        isRecorded.wait(false);
+    Save("home/PKG/a.pkgm", m_content);
+    {
+        platform::testing::FullDisk full(1);
+        EXPECT_NE(Download(), "");
         EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
-        EXPECT_EQ(ZFile::GetSize(Path("home/recording")), SpareRoom);
-        EXPECT_FALSE(ZFile::Exists(Path("home/PKG")));
-        ZFile::Delete(Path("home/recording"));
-        m_server->ClearFaults();
     }
-    m_server.reset();
-}
-
-// As a disk without a single free byte.
-TEST_F(FileDownloadTest, WhoseDiskIsFullToTheLastByteLearnsWhatIsNeeded)
-{
-    ZFile::CreatePath(Path("home"));
-    const platform::testing::SmallDisk disk(Path("home").ToUtf8(), 64 * MiB);
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
-    disk.RefuseNewFiles();
-    EXPECT_TRUE(Download().StartsWith(u"There is not enough room for Alpha, which takes 3 MB. Could not create"));
-    EXPECT_EQ(m_failure, ZErrorCode::NoRoom);
-}
-
-// The next try finds out by writing.
-TEST_F(FileDownloadTest, ABadLineCostsNothingWhereADiskMayNotTell)
-{
-    ZFile::CreatePath(Path("home"));
-    const platform::testing::SmallDisk disk(Path("home").ToUtf8(), 2 * MiB);
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
-    Save("home/PKG/a.pkgm", m_content.substr(0, MiB));
-    ZFile::Copy(Path("server" + PathOnServer + ".md5"), LocalPath() + ".md5");
-    std::ofstream(Path("home/recording").ToUtf8()) << std::string(MiB, 'x') << std::flush;
-    EXPECT_EQ(platform::GetFreeSpace(Path("home").ToUtf8()), 0);
-    m_server->AddFault({.path = ".md5", .status = 503});
-    EXPECT_NE(Download(), "");
-    EXPECT_EQ(m_failure, ZErrorCode::Transfer);
-    EXPECT_EQ(ZFile::GetSize(LocalPath()), MiB);
+    ExpectComplete(m_content);
 }
 
 // He could change what is then installed or started.

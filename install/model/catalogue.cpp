@@ -9,23 +9,6 @@ bool ZCatalogue::HasDatabase() const
     return installerDatabase.GetSubItemCount() || !installerDatabase.GetAttributes().empty();
 }
 
-static void Cut(ZVariant& value)
-{
-    constexpr int32_t MaxLength = 4096;
-    if (const ZString text = value.ToText(); text.Length() > MaxLength)
-        value = text.Left(MaxLength);
-}
-
-void ZCatalogue::CutLongTexts()
-{
-    for (ZXmlItem* tree : {&installerDefinition, &addonList, &installerDatabase})
-        for (ZXmlItem& item : tree->Tree())
-            for (ZXmlAttribute& attribute : item.GetAttributes())
-                Cut(attribute.value);
-    for (ZXmlItem& addon : addonList)
-        Cut(addon.GetValue());
-}
-
 void ZCatalogue::Save(const ZString& folder) const
 {
     SaveIfChanged(

@@ -15,9 +15,6 @@ struct ZCatalogue {
     ZXmlItem installerDatabase;
 
     bool HasDatabase() const;
-    // Cuts attributes and addon descriptions to a length that no honest catalogue reaches: measuring a text of a
-    // megabyte would stop the window for seconds.
-    void CutLongTexts();
 
     // Saves the three files, the database last: a folder without the database is known to be incomplete. Throws when it
     // can't.

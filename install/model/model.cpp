@@ -67,7 +67,6 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder, const ZS
 void ZInstallModel::SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel)
 {
     ++m_revision;
-    catalogue.CutLongTexts();
     ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
     try {
         Build(instructionSetLevel);

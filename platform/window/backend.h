@@ -61,8 +61,6 @@ public:
     // A sleep must end when this descriptor can be read, and at nextEventTime at the latest.
     virtual int descriptor() const { return -1; }
     virtual Clock::time_point nextEventTime() = 0;
-    // The window system has gone. Nothing more may be called then, not even a destructor.
-    virtual bool isLost() const { return false; }
 
     // While a window has the grab, pointer input arrives from the whole screen. 0 ends it.
     virtual void grabPointer(WindowId window) = 0;

@@ -1,34 +1,9 @@
 #include "platform/window/desktop.h"
-#include "platform/end_request.h"
 #include <utility>
 
 namespace platform::window {
 
 using Type = Event::Type;
-
-namespace {
-
-// Stands in for a window of a lost display, so that the program can still save its state and end in order.
-class LostWindow : public NativeWindow {
-public:
-    explicit LostWindow(bool isMaximised)
-        : m_isMaximised(isMaximised)
-    {
-    }
-
-    void setVisible(bool) override { }
-    void setRect(Rect) override { }
-    void setTitle(const std::string&) override { }
-    void raise() override { }
-    void focus() override { }
-    void present(Pixels, Rect) override { }
-    bool isMaximised() const override { return m_isMaximised; }
-
-private:
-    const bool m_isMaximised;
-};
-
-}
 
 Desktop& Desktop::get()
 {
@@ -163,16 +138,6 @@ void Desktop::updateCursor()
     // The real pointer runs away from where the windows see it, and XWayland moves none that can be seen.
     if (backend)
         backend->setCursor(pointer.isRelative() ? Cursor::Hollow : cursor);
-}
-
-void Desktop::abandonDisplay()
-{
-    lostBackend = std::move(backend);
-    for (const auto& state : windows) {
-        lostWindows.push_back(std::move(state->native));
-        state->native = std::make_unique<LostWindow>(lostWindows.back()->isMaximised());
-    }
-    RequestEnd();
 }
 
 void Desktop::setHovered(WindowId id)
@@ -320,7 +285,7 @@ void Desktop::route(RawEvent event, WindowId onlyFor)
 bool hasDisplay()
 {
     Desktop& desktop = Desktop::get();
-    if (!desktop.backend && !desktop.lostBackend)
+    if (!desktop.backend)
         desktop.backend = connectToDisplay();
     return desktop.backend != nullptr;
 }
@@ -330,8 +295,6 @@ void closeDisplay()
     Desktop& desktop = Desktop::get();
     if (!desktop.windows.empty())
         return;
-    if (desktop.backend && desktop.backend->isLost())
-        desktop.lostBackend = std::move(desktop.backend);
     desktop.backend = nullptr;
     desktop.gl = nullptr;
     desktop.pointer = {};

@@ -47,8 +47,6 @@ struct Desktop {
     void loseCapture();
     void updateGrab();
     void updateCursor();
-    // Goes on without the backend, which is lost, and asks the program to end.
-    void abandonDisplay();
 
     // With onlyFor, input to windows that don't belong to that one is dropped.
     void route(RawEvent event, WindowId onlyFor);
@@ -57,9 +55,6 @@ struct Desktop {
     std::shared_ptr<const struct Gl> gl;
     std::vector<std::shared_ptr<Window::State>> windows;
     WindowId lastId = 0;
-    // What belonged to a lost display. It is neither used nor destroyed.
-    std::unique_ptr<Backend> lostBackend;
-    std::vector<std::unique_ptr<NativeWindow>> lostWindows;
 
     WindowId active = 0;
     WindowId announced = 0; // has had Activated and no Deactivated since

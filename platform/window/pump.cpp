@@ -69,8 +69,6 @@ int pumpOnce(WindowId onlyFor, const std::function<bool()>& done, int maxEvents 
             break;
         desktop.route(std::move(*event), onlyFor);
     }
-    if (desktop.backend && desktop.backend->isLost())
-        desktop.abandonDisplay();
 
     if (onlyFor)
         main_thread::serveCalls();

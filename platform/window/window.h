@@ -7,8 +7,8 @@
 
 // Borderless windows of the desktop, their input and their pixels. Everything here belongs to the main thread. Lengths
 // are device pixels, texts are UTF-8. Without a display no window opens, the loops still serve the main thread's
-// queue, and the other functions do nothing. When the display goes away, the windows live on unseen, and the program is
-// asked to end (RequestEnd).
+// queue, and the other functions do nothing. When the display goes away, the program ends at once: nothing
+// is destroyed, and its exit code is 1.
 namespace platform::window {
 
 using main_thread::Clock;

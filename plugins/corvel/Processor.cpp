@@ -232,7 +232,13 @@ juce::AudioProcessorEditor* Processor::createEditor()
 
 void Processor::getStateInformation (juce::MemoryBlock& destData)
 {
-    if (const auto xml = apvts.copyState().createXml())
+    auto state = apvts.copyState();
+
+    // JUCE writes only values that have changed, so a default that the loaded state lacked would be missing.
+    for (int i = 0; i < parameterCount; ++i)
+        state.getChildWithProperty ("id", paramIDs[i]).setProperty ("value", values[(size_t) i]->load(), nullptr);
+
+    if (const auto xml = state.createXml())
         copyXmlToBinary (*xml, destData);
 }
 

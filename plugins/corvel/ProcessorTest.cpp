@@ -311,7 +311,15 @@ TEST (CorvelProcessor, StateThatLacksNumbersOrParametersGivesDefaults)
 
     state.reset();
     p.getStateInformation (state);
-    EXPECT_EQ (Processor::getXmlFromBinary (state.getData(), (int) state.getSize())->getTagName(), "SorreltonCorvel");
+    const auto saved = Processor::getXmlFromBinary (state.getData(), (int) state.getSize());
+    EXPECT_EQ (saved->getTagName(), "SorreltonCorvel");
+    EXPECT_EQ (saved->getNumChildElements(), Processor::parameterCount);
+
+    for (const auto* entry : saved->getChildIterator())
+    {
+        const auto id = entry->getStringAttribute ("id");
+        EXPECT_FLOAT_EQ ((float) entry->getDoubleAttribute ("value", -1.0), *p.apvts.getRawParameterValue (id)) << id;
+    }
 }
 
 TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)

@@ -123,16 +123,11 @@ TEST_F(GuiView, WithoutADisplayNothingWaits)
 TEST_F(GuiView, TheEndOfTheSessionSavesTheWindowsState)
 {
     const std::filesystem::path state = testing::TempDir() + ".config/Corvinta/Window_Gallery.winstate";
-    for (const bool isSignal : {true, false}) {
-        Program program({GUIVIEW, GALLERY, "--software"});
-        ASSERT_TRUE(m_display.waitFor([&] { return m_display.waitForWindow("Gallery").hasFocus; }));
-        if (isSignal)
-            kill(program.id(), SIGTERM);
-        else
-            m_display.disconnect(m_display.waitForWindow("Gallery"));
-        ASSERT_TRUE(m_display.waitFor([&] { return program.exitCode().has_value(); }));
-        EXPECT_TRUE(std::filesystem::remove(state)) << isSignal;
-    }
+    Program program({GUIVIEW, GALLERY, "--software"});
+    ASSERT_TRUE(m_display.waitFor([&] { return m_display.waitForWindow("Gallery").hasFocus; }));
+    kill(program.id(), SIGTERM);
+    ASSERT_TRUE(m_display.waitFor([&] { return program.exitCode().has_value(); }));
+    EXPECT_TRUE(std::filesystem::remove(state));
 }
 
 TEST_P(GuiViewOnDesktop, TheWindowComesBackAtItsPlace)

@@ -163,7 +163,6 @@ TEST_F(HardUseTest, TheCataloguesTextsAreNoMarkupAndPushNoButtonOutOfReach)
         OpenTab(Addons);
         seesWhole("UninstallAddons");
     });
-    EXPECT_LT(ZFile::GetSize(GetData() + "/PRODUCTSX.xml"), 10'000);
 }
 
 TEST_F(HardUseTest, TheWaitForAStalledServerCanBeCancelled)

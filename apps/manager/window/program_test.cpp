@@ -373,7 +373,7 @@ TEST_F(ProgramTest, SettingsSurviveTheEndOfTheDisplay)
     user->Click("VST");
     user->Reads("At least one interface");
     display->disconnect(display->windows().back());
-    WaitForEnd();
+    user->WaitUntil("the program's end", [&] { return program->exitCode().has_value(); });
 
     Start();
     Change({"Alpha"});

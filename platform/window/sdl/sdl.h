@@ -95,7 +95,6 @@ public:
     std::optional<RawEvent> nextEvent() override;
     int descriptor() const override { return ConnectionNumber(x); }
     Clock::time_point nextEventTime() override;
-    bool isLost() const override { return m_isLost; }
     void grabPointer(WindowId window) override;
     PointerState pointer() override;
     void warpPointer(Point position) override;
@@ -112,8 +111,6 @@ public:
     bool hasWindowManager() const;
     bool managerSupports(const char* feature) const;
     void requestFocus(WindowId id);
-    // For calls that a lost display makes crash or last for ever: such a loss ends them, and none is begun after it.
-    void callSdl(const std::function<void()>& call);
     RawEvent& queue(Event::Type type, const SdlWindow* window);
 
     ::Display* const x;
@@ -157,8 +154,6 @@ private:
     RawEvent& queueKey(Event::Type type);
 
     const double m_scale;
-    bool m_isLost = false;
-    bool m_isInGuardedCall = false;
     int m_inputExtension = -1;
     std::deque<RawEvent> m_events;
     std::vector<std::string> m_droppedFiles;

@@ -57,10 +57,6 @@ void keepComposeSequences()
         setenv("XCOMPOSECACHE", folder, 0);
 }
 
-// Thrown out of a call of SDL. It would crash on what Xlib gives it in place of the answers that don't come, and Xlib
-// itself never comes to the end of data that is longer than its buffer.
-struct LostDisplay { };
-
 SDL_SystemCursor systemCursorOf(Cursor cursor)
 {
     switch (cursor) {
@@ -102,6 +98,9 @@ std::unique_ptr<Backend> connectToDisplay()
         SDL_SetHintWithPriority(hint, value, SDL_HINT_OVERRIDE);
     // Xlib's own handler ends the program, also for asking the focus for a window that was just taken off the screen.
     XSetErrorHandler([](::Display*, XErrorEvent*) { return 0; });
+    // Called when the display goes away. Like a kill, this leaves nothing half done, while Xlib's own handler calls
+    // exit, which destroys what other threads still use.
+    XSetIOErrorHandler([](::Display*) -> int { std::_Exit(EXIT_FAILURE); });
     keepComposeSequences();
     if (SDL_Init(SDL_INIT_VIDEO) != 0)
         return nullptr;
@@ -120,16 +119,6 @@ SdlDisplay::SdlDisplay(::Display* x)
     : x(x)
     , m_scale(readScale(x))
 {
-    // By itself Xlib ends the program on the spot, with whatever its other threads are writing.
-    XSetIOErrorHandler([](::Display*) { return 0; });
-    const auto handleLoss = [](::Display*, void* data) {
-        auto& display = *static_cast<SdlDisplay*>(data);
-        display.m_isLost = true;
-        if (display.m_isInGuardedCall)
-            throw LostDisplay();
-    };
-    XSetIOErrorExitHandler(x, handleLoss, this);
-
     int ignored;
     XQueryExtension(x, "XInputExtension", &m_inputExtension, &ignored, &ignored);
     // The filter sees each X event while its data is still there, and keeps SDL's own queue empty.
@@ -188,33 +177,19 @@ std::unique_ptr<NativeWindow> SdlDisplay::open(WindowId id, const WindowOptions&
 
 std::optional<RawEvent> SdlDisplay::nextEvent()
 {
-    if (m_events.empty() && !m_isLost)
+    if (m_events.empty())
         collectEvents();
-    if (m_events.empty() || m_isLost)
+    if (m_events.empty())
         return {};
     RawEvent event = std::move(m_events.front());
     m_events.pop_front();
     return event;
 }
 
-void SdlDisplay::callSdl(const std::function<void()>& call)
-{
-    if (m_isLost)
-        return;
-    m_isInGuardedCall = true;
-    try {
-        call();
-    } catch (const LostDisplay&) {
-    }
-    m_isInGuardedCall = false;
-}
-
 void SdlDisplay::collectEvents()
 {
     m_collectTime = Clock::now();
-    callSdl(SDL_PumpEvents);
-    if (m_isLost)
-        return;
+    SDL_PumpEvents();
     SDL_FlushEvent(SDL_DROPBEGIN);
     for (SdlWindow* window : windows)
         checkArea(*window);
@@ -233,7 +208,7 @@ void SdlDisplay::checkArea(SdlWindow& window)
 Clock::time_point SdlDisplay::nextEventTime()
 {
     const auto now = Clock::now();
-    if (!m_events.empty() || m_isFocusChanged || XEventsQueued(x, QueuedAfterFlush) > 0 || m_isLost)
+    if (!m_events.empty() || m_isFocusChanged || XEventsQueued(x, QueuedAfterFlush) > 0)
         return now;
     const bool isTyping = now < m_keyTime + TypingTime;
     auto next = std::min(m_collectTime + (isTyping ? LongestSleepWhileTyping : LongestSleep), m_focusCheckTime);

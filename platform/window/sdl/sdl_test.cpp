@@ -1,4 +1,3 @@
-#include "platform/end_request.h"
 #include "platform/testing/faults.h"
 #include "platform/window/desktop.h"
 #include "platform/window/testing/recorder.h"
@@ -434,49 +433,17 @@ TEST_P(RealWindows, FallBackWhenOpenGlIsMissing)
     EXPECT_NE(window->openGlError(), "");
 }
 
-// For a process of its own, since none gets a second display.
-static std::unique_ptr<Window> openWindowAndLoseDisplay(const char* lastCommand)
+// In a process of its own, since none gets a second display.
+TEST(LostDisplay, EndsTheProgram)
 {
-    alarm(60);
-    auto& display = *new VirtualDisplay(Manager::Openbox);
-    auto window = Window::open({.title = "last", .area = {100, 100, 300, 200}});
-    window->show();
-    std::ignore = display.waitFor([&] { return display.waitForWindow("last").hasFocus; });
-    const VirtualDisplay::Shown shown = display.waitForWindow("last");
-    std::ignore = std::system(lastCommand);
-    display.disconnect(shown);
-    return window;
-}
-
-TEST(LostDisplay, LetsGoAWindowThatIsJustClosing)
-{
-    const auto closeWindow = [] {
-        openWindowAndLoseDisplay("true").reset();
-        std::_Exit(0);
+    const auto loseDisplay = [] {
+        auto& display = *new VirtualDisplay(Manager::Openbox);
+        const auto window = Window::open({.title = "last", .area = {100, 100, 300, 200}});
+        window->show();
+        display.disconnect(display.waitForWindow("last"));
+        pumpUntil([] { return false; }, Clock::now() + std::chrono::minutes(1));
     };
-    EXPECT_EXIT(closeWindow(), ::testing::ExitedWithCode(0), "");
-}
-
-TEST(LostDisplay, EndsTheProgramWhateverItHasStillToHandle)
-{
-    const auto waitForEnd = [] {
-        platform::OnEndRequested([] { std::_Exit(0); });
-        const auto window = openWindowAndLoseDisplay("setxkbmap de");
-        pumpUntil([] { return false; }, platform::main_thread::Forever);
-    };
-    EXPECT_EXIT(waitForEnd(), ::testing::ExitedWithCode(0), "");
-}
-
-TEST(LostDisplay, HoldsUpNoBoxThatIsJustOpening)
-{
-    const auto openBox = [] {
-        const auto window = openWindowAndLoseDisplay("true");
-        const auto box = Window::open({.title = "box", .area = {100, 100, 300, 200}});
-        const std::vector<uint32_t> icon(96 * 96);
-        box->setIcon({icon.data(), 96, 96});
-        std::_Exit(0);
-    };
-    EXPECT_EXIT(openBox(), ::testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(loseDisplay(), ::testing::ExitedWithCode(EXIT_FAILURE), "");
 }
 
 TEST(ComposeSequences, AreKeptForTheNextStartUnlessTheUserHasHisOwn)

@@ -44,13 +44,7 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
 SdlWindow::~SdlWindow()
 {
     std::erase(m_display.windows, this);
-    // SDL hides a window that it takes for shown, and waits until that is done, on a lost display for ever. So it must
-    // have heard before that the window is hidden.
-    XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
-    XSync(m_x, False);
-    m_display.callSdl(SDL_PumpEvents);
-    if (!m_display.isLost())
-        SDL_DestroyWindow(sdlWindow);
+    SDL_DestroyWindow(sdlWindow);
 }
 
 void SdlWindow::setVisible(bool visible)
@@ -218,7 +212,7 @@ void SdlWindow::setIcon(Pixels icon)
 {
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(
         const_cast<uint32_t*>(icon.data), icon.width, icon.height, 32, icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
-    m_display.callSdl([&] { SDL_SetWindowIcon(sdlWindow, surface); });
+    SDL_SetWindowIcon(sdlWindow, surface);
     SDL_FreeSurface(surface);
 }
 
@@ -268,7 +262,7 @@ Size SdlWindow::catchUpWithSize()
     SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     if (known != m_area.size()) {
         XSync(m_x, False);
-        m_display.callSdl(SDL_PumpEvents);
+        SDL_PumpEvents();
         SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     }
     return known;
