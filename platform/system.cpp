@@ -4,6 +4,7 @@
 #include <csignal>
 #include <fcntl.h>
 #include <fstream>
+#include <pwd.h>
 #include <sched.h>
 #include <sys/file.h>
 #include <sys/resource.h>
@@ -58,6 +59,12 @@ void SetDenormalsAreZero(bool zero)
 void IgnoreBrokenPipes()
 {
     std::signal(SIGPIPE, SIG_IGN);
+}
+
+std::string UserName()
+{
+    const passwd* user = getpwuid(geteuid());
+    return user ? user->pw_name : std::to_string(geteuid());
 }
 
 bool InstanceLock::Acquire(const std::string& path, int* error)

@@ -32,17 +32,15 @@ struct ZAddonResult {
     int32_t version;
     // Files of the user's that have the names of the addon's, and another content. They stay as they are.
     std::set<ZString> keptFiles;
-    // What has gone of another user's installation, which serves this user, too.
-    std::set<ZString> missingFiles = {};
 };
 
-// Any thread, without locks held. Throws when something could not be done; a ZLackOfRoom when a disk tells that it
-// lacks room.
+// Any thread, without locks held. Throws when something could not be done; with ZErrorCode::NoRoom when it doesn't fit.
+// Whatever can be refused is refused before anything has changed.
 ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress);
 
 // Why the addon's version can't be installed, as far as the folders for samples and drums tell before its file is
-// there; empty when nothing is wrong. An update that has lacked room has to wait until there is as much as it takes.
-// Of an addon that isn't on record, the type tells which of the folders it needs. Looks at their drives.
+// there; empty when nothing is wrong. Of an addon that isn't on record, the type tells which of the folders it needs.
+// Looks at their drives.
 ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target);
 
 // Addons can only come when the folders for samples and for drums are known and differ. Otherwise gives what to tell

@@ -17,14 +17,10 @@
 #include <utility>
 
 static bool takesTimes = true;
-// What others do while the next file is written.
-static std::function<void()> onNextFile;
 
 // Takes the place of the system's function.
 int futimens(int handle, const timespec times[2]) noexcept
 {
-    if (onNextFile)
-        std::exchange(onNextFile, {})();
     errno = EPERM;
     return takesTimes ? int(syscall(SYS_utimensat, handle, nullptr, times, 0)) : -1;
 }
@@ -616,6 +612,23 @@ TEST_F(AddonInstallerTest, CopiesStayAndAreNamed)
     EXPECT_EQ(List(Path("samples")), "");
 }
 
+// As a second disk gets them from "cp -r" and "chmod -R 777".
+TEST_F(AddonInstallerTest, ACopyThatIsOpenToAllIsStillTheUsers)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    target.sampleRoot = Path("copy");
+    ASSERT_EQ(std::system(("cp -r '" + Path("samples").ToUtf8() + "' '" + target.sampleRoot.ToUtf8()
+                  + "' && chmod -R 777 '" + target.sampleRoot.ToUtf8() + "'")
+                      .c_str()),
+        0);
+    EXPECT_EQ(GetVersion(), 1);
+    EXPECT_EQ(InstallVersion(2), "");
+    EXPECT_EQ(Join(result.keptFiles), "");
+    EXPECT_EQ(Load(Path("copy/1.wav")), "version 2");
+    EXPECT_EQ(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(target.sampleRoot), "");
+}
+
 TEST_F(AddonInstallerTest, DrivesThatTakeTurnsHaveListsOfTheirOwn)
 {
     target.sampleRoot = drive;
@@ -641,51 +654,8 @@ TEST_F(AddonInstallerTest, DrivesThatTakeTurnsHaveListsOfTheirOwn)
     EXPECT_EQ(List(drive), "");
 }
 
-TEST_F(AddonInstallerTest, OnlyWhatOthersCanHaveRemovedIsALoss)
-{
-    const ZString shared = Path("shared");
-    target.sampleRoot = shared + "/samples";
-    const ZString list = GetListPath(target.sampleRoot, "1.zproduct");
-    const auto begin = [&](int mode) {
-        if (ZFile::Exists(shared))
-            ZFile::DeleteFolder(shared);
-        for (const ZString& folder : {shared, target.sampleRoot}) {
-            ZFile::CreatePath(folder);
-            platform::testing::SetAccess(folder.ToUtf8().c_str(), mode);
-        }
-        EXPECT_EQ(InstallVersion(1), "");
-    };
-    const auto findLoss = [&] { return FindLoss(ZAddonRecord("1.zproduct"), target).value_or("unknown"); };
-    const auto deleteFile = [&](const char* name) { ZFile::Delete(target.sampleRoot + name); };
-
-    for (const bool isShared : {false, true}) {
-        SCOPED_TRACE(isShared);
-        const ZString loss = isShared ? target.sampleRoot : ZString("unknown");
-        begin(isShared ? 0777 : 0700);
-        EXPECT_EQ(findLoss(), isShared ? "" : "unknown");
-        deleteFile("/1.wav");
-        EXPECT_EQ(findLoss(), isShared ? "" : "unknown");
-        deleteFile("/licence");
-        EXPECT_EQ(findLoss(), loss);
-        ZFile::Rename(target.sampleRoot, shared + "/moved");
-        EXPECT_EQ(findLoss(), loss);
-    }
-
-    // Somebody is installing it again.
-    begin(0777);
-    ZXmlItem tree = LoadCheckedFromFile(list);
-    tree.SetAttribute("version", 0);
-    SaveXmlToFile(tree, list);
-    EXPECT_EQ(findLoss(), "");
-}
-
 TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
 {
-    const auto tellOfLoss = [] {
-        ZAddonRecord record("A.zproduct");
-        record.SetKnownLoss(true);
-        record.Save();
-    };
     const struct {
         const char* name;
         // Where the samples are, and what becomes of them.
@@ -700,24 +670,10 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
                     ZFile::Delete(drive + name);
             },
             false},
-        {"others have removed it, and he was told", Path("samples"),
-            [&] {
-                ZFile::DeleteFolder(Path("samples"));
-                ZFile::CreatePath(Path("samples"));
-                tellOfLoss();
-            },
-            false},
         {"another drive is mounted", drive,
             [&] {
                 ZFile::CreatePath(away);
                 Exchange();
-            },
-            true},
-        {"another drive is mounted, which he took for a loss", drive,
-            [&] {
-                ZFile::DeleteFolder(drive);
-                ZFile::CreatePath(drive);
-                tellOfLoss();
             },
             true},
         {"the drive is away", Path("link"),
@@ -770,11 +726,11 @@ TEST_F(AddonInstallerTest, SoundsThatDontFitArentBegun)
         const char* needed;
     } cases[] = {
         {"1", 300'000, nullptr},
-        {"2", 13'000'000, "12 MB"},
+        {"2", 13'000'000, "23 MB"},
         {"3", 12'000'000, nullptr},
         // What is there needs no more room, unless it is too large to lie there twice.
         {"1", 300'000, nullptr},
-        {"3", 12'000'000, "1478 kB"},
+        {"3", 12'000'000, "22 MB"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -785,7 +741,7 @@ TEST_F(AddonInstallerTest, SoundsThatDontFitArentBegun)
         const std::string error = Install(Pack(ZString(c.name) + ".zproduct", index), "Brass");
         EXPECT_EQ(error.empty(), !c.needed) << error;
         if (c.needed) {
-            EXPECT_NE(error.find(std::string("for addon Brass: ") + c.needed + " is needed"), std::string::npos)
+            EXPECT_NE(error.find(std::string("for addon Brass: ") + c.needed + " must be free"), std::string::npos)
                 << error;
         }
     }
@@ -1051,36 +1007,6 @@ TEST_F(AddonInstallerTest, AnAddonBringsNoLists)
     EXPECT_EQ(FindAddonLists(target.sampleRoot), ZStringArray{"1.zproduct"});
 }
 
-TEST_F(AddonInstallerTest, AListThatOthersMayHaveChangedDeletesNothing)
-{
-    EXPECT_EQ(InstallVersion(1), "");
-    const std::string list = GetListPath(target.sampleRoot, "1.zproduct").ToUtf8();
-    // Whoever may write there now, nobody has.
-    platform::testing::SetAccess(list.c_str(), 0666);
-    EXPECT_EQ(GetVersion(), 1);
-
-    const ZString take = Save("samples/takes/take", "mine");
-    ZXmlItem tree = LoadCheckedFromFile(ZString::FromUtf8(list));
-    tree.GetSubItem("file").SetAttribute("path", "takes/take");
-    ZFileMark::Read(take).Store(tree.GetSubItem("file"));
-    SaveXmlToFile(tree, ZString::FromUtf8(list));
-    EXPECT_NE(Uninstall("1.zproduct").find("Install the addon again"), std::string::npos);
-    EXPECT_EQ(InstallVersion(1), "");
-    EXPECT_EQ(Uninstall("1.zproduct"), "");
-    EXPECT_EQ(List(target.sampleRoot), "takes;takes/take");
-}
-
-// An access list, or the user, may have opened it to all. Many a copy has new times.
-TEST_F(AddonInstallerTest, ACopyOfAListIsStillTheUsers)
-{
-    EXPECT_EQ(InstallVersion(1), "");
-    const ZString list = GetListPath(target.sampleRoot, "1.zproduct");
-    platform::testing::SetAccess(list.ToUtf8().c_str(), 0666);
-    EXPECT_EQ(InstallVersion(2), "");
-    SaveXmlToFile(LoadCheckedFromFile(list), list);
-    EXPECT_EQ(GetVersion(), 2);
-}
-
 TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
 {
     if (getuid() != 0)
@@ -1109,7 +1035,7 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
         return Install(shared).empty() && FindInstalledVersion(ZAddonRecord("A.zproduct"), target) == 1
             && Uninstall("A.zproduct").empty() && removal.keptFiles.empty()
-            && Join(removal.othersAddons) == "Addon in \"" + target.sampleRoot + "\" belongs to root";
+            && Join(removal.othersAddons).StartsWith(u"Another user, root, has installed Addon in");
     }));
     // Only the other can update it.
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
@@ -1117,7 +1043,8 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         job.firstFile = "A.zproduct";
         const bool isRefused = !FindAddonRefusal(job, "ZTonewright", target).IsEmpty();
         job.version = 2;
-        return !isRefused && FindAddonRefusal(job, "ZTonewright", target).StartsWith(u"Another user has installed");
+        return !isRefused
+            && FindAddonRefusal(job, "ZTonewright", target).StartsWith(u"Another user, root, has installed");
     }));
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
     EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
@@ -1169,73 +1096,51 @@ TEST_F(AddonInstallerTest, WhereOnlyAnotherUserMayWriteInstrumentsCanBeInstalled
     }
 }
 
-TEST_F(AddonInstallerTest, WhoeverSharesAnAddonLearnsWhatItLacks)
+TEST_F(AddonInstallerTest, WhatAnotherUserHasBegunIsNotInstalled)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    ShareSamples();
     const ZString package = PackSamples("1.zproduct", {"kit/1.wav", "kit/2.wav"});
-    EXPECT_EQ(Install(package), "");
-    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
-    // An update is at work.
-    ZAddonList list(target.sampleRoot, "1.zproduct");
-    list.files.emplace("kit/3.wav", ZFileMark{1, 1});
-    list.Save();
-    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(package).empty() && result.missingFiles.empty(); }));
-    const ZString gone = target.sampleRoot + "/kit/2.wav";
-    ZFile::Delete(gone);
-    EXPECT_TRUE(platform::testing::RunAsUser(
-        [&] { return Install(package).empty() && result.missingFiles == std::set<ZString>{gone}; }));
-    // Only the other can bring it back.
-    EXPECT_EQ(Install(package), "");
-    EXPECT_EQ(Join(result.missingFiles), "");
-    EXPECT_EQ(Load(gone), "kit/2.wav");
-}
-
-TEST_F(AddonInstallerTest, ANeighboursListSpeaksOnlyOfHisOwnFiles)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
-    ShareSamples();
-    const ZString package = PackSamples("1.zproduct", {"kit/1.wav", "kit/2.wav"});
-    // What another user has begun, another addon of his, and what this user is said to have left.
-    const ZString left = "Left by " + GetFileName(GetSystemPath(ZFolder::Home));
-    for (const ZString& file : {ZString("1.zproduct"), ZString("Gift.zproduct"), left}) {
-        SCOPED_TRACE(file.ToUtf8());
-        const ZString mine = target.sampleRoot + "/kit/2.wav";
+    // In the second one, only its owner replaces a file.
+    for (const int mode : {0777, 01777}) {
+        SCOPED_TRACE(mode);
+        ShareSamples(mode);
         Save("samples/kit/1.wav", "kit/1.wav");
         platform::testing::SetAccess(Path("samples/kit").ToUtf8().c_str(), 0777);
+        const ZString mine = target.sampleRoot + "/kit/2.wav";
         EXPECT_TRUE(platform::testing::RunAsUser([&] { return Save("samples/kit/2.wav", "mine") == mine; }));
-        ZAddonList list(target.sampleRoot, file);
-        list.version = file != "1.zproduct";
-        for (const char* path : {"kit/1.wav", "kit/2.wav"}) {
-            const ZString place = target.sampleRoot + "/" + path;
-            list.files.emplace(path,
-                ZFileMark{
-                    ZFile::GetSize(place), ZFile::GetTimes(place).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970});
-        }
+        ZAddonList list(target.sampleRoot, "1.zproduct");
+        for (const char* path : {"kit/1.wav", "kit/2.wav"})
+            list.files.emplace(path, ZFileMark::Read(target.sampleRoot + '/' + path));
         list.Save();
-        const std::string content = Load(list.GetPath());
         EXPECT_TRUE(platform::testing::RunAsUser([&] {
-            const bool isInstalled = Install(package).empty() && result.keptFiles == std::set<ZString>{mine};
-            return isInstalled && ZAddonList(target.sampleRoot, "1.zproduct").GetInstalledVersion() == 1
+            if (mode == 01777)
+                return !Install(package).empty();
+            // By the other's marks, the user's own sound would be the addon's.
+            return Install(package).empty() && result.keptFiles == std::set<ZString>{mine} && GetVersion() == 1
                 && Uninstall("1.zproduct").empty();
         }));
+        EXPECT_EQ(List(target.sampleRoot), mode == 0777 ? "kit;kit/2.wav" : "kit;kit/1.wav;kit/2.wav");
         EXPECT_EQ(Load(mine), "mine");
-        // By its marks nothing goes, whatever takes the place of his own files.
-        EXPECT_TRUE(platform::testing::RunAsUser([&] {
-            ZAddonFolder folder(target.sampleRoot);
-            platform::KnownFiles known;
-            const ZFileMark* mark = folder.Recognize("kit/1.wav");
-            folder.AddKnown("kit/1.wav", known);
-            return !(mark && mark->IsKnown()) && known.empty() && folder.GetLeftFiles().empty();
-        }));
-        // Only what he has begun himself is completed, and so removed, by others.
-        const bool isHis = list.version;
-        EXPECT_EQ(List(target.sampleRoot), isHis ? "kit;kit/1.wav;kit/2.wav" : "kit;kit/2.wav");
-        EXPECT_EQ(ZFile::Exists(list.GetPath()) ? Load(list.GetPath()) : "", isHis ? content : "");
-        ZFile::DeleteFolder(Path("samples/kit"));
+        ZFile::DeleteFolder(target.sampleRoot);
     }
+}
+
+// As after "sudo cp", or with the number that the user had on an earlier system.
+TEST_F(AddonInstallerTest, TheUserCanTakeBackHisOwnSounds)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    target.sampleRoot = Path("Ann's old samples");
+    EXPECT_EQ(InstallVersion(1), "");
+    ASSERT_EQ(std::system(("chown -R 12345 \"" + target.sampleRoot.ToUtf8() + '"').c_str()), 0);
+    const std::string refusal = InstallVersion(2);
+    EXPECT_NE(refusal.find("Another user, 12345, has installed Addon in"), std::string::npos);
+    const size_t command = refusal.find("sudo ");
+    ASSERT_NE(command, std::string::npos);
+    ASSERT_EQ(std::system(("sudo() { \"$@\"; }\n" + refusal.substr(command)).c_str()), 0);
+    EXPECT_EQ(InstallVersion(2), "");
+    EXPECT_EQ(GetVersion(), 2);
 }
 
 TEST_F(AddonInstallerTest, WhatOnlyAnotherUsersAddonNeedsStaysKnown)
@@ -1275,81 +1180,6 @@ TEST_F(AddonInstallerTest, WhatOnlyAnotherUsersAddonNeedsStaysKnown)
     }
     EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("choir.zproduct").empty(); }));
     EXPECT_EQ(List(target.sampleRoot), "room.wav");
-    // Nobody needs it any more.
-    EXPECT_EQ(Install(PackSample("strings.zproduct")), "");
-    EXPECT_EQ(Uninstall("strings.zproduct"), "");
-    EXPECT_FALSE(ZFile::Exists(Path("samples/InstalledAddons")));
-    EXPECT_EQ(List(target.sampleRoot), "");
-}
-
-TEST_F(AddonInstallerTest, WhoeverCanCompletesWhatAnotherUserHasBegun)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
-    platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
-    const ZString brass = PackSample("brass.zproduct");
-    for (const int mode : {0777, 01777}) {
-        ZFile::CreatePath(target.sampleRoot);
-        platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), mode);
-        ZAddonList list(target.sampleRoot, "1.zproduct");
-        list.files.emplace("brass.zproduct.wav", ZFileMark());
-        list.Save();
-        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install(brass).empty(); }));
-        const auto isRefused = [&](std::u16string_view start) {
-            return platform::testing::RunAsUser([&] {
-                const ZString refusal = FindAddonRefusal({.firstFile = "1.zproduct"}, "ZTonewright", target);
-                return start.empty() ? refusal.IsEmpty() : refusal.StartsWith(start);
-            });
-        };
-        EXPECT_TRUE(isRefused(mode == 0777 ? u"" : u"Another user has begun"));
-        {
-            ZFileStream openList(list.GetPath());
-            openList.Lock();
-            EXPECT_TRUE(isRefused(u"Another user is installing"));
-        }
-        // He may still be at work, and counts on the sound.
-        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall("brass.zproduct").empty(); }));
-        EXPECT_EQ(List(target.sampleRoot), "brass.zproduct.wav");
-        ZFile::DeleteFolder(target.sampleRoot);
-    }
-}
-
-TEST_F(AddonInstallerTest, ARemovalAsksTheListsThatComeMeanwhile)
-{
-    const ZString sound = "brass.zproduct.wav";
-    EXPECT_EQ(Install(PackSample("brass.zproduct")), "");
-    ZAddonFolder folder(target.sampleRoot);
-    const ZAddonList& brass = folder.GetList("brass.zproduct");
-    const ZFileMark* mark = folder.Recognize(sound);
-    ASSERT_TRUE(mark);
-    EXPECT_FALSE(folder.LeaveToOthers(sound, *mark, brass));
-    ZAddonList choir(target.sampleRoot, "choir.zproduct");
-    choir.files.emplace(sound, ZFileMark());
-    choir.Save();
-    EXPECT_TRUE(folder.LeaveToOthers(sound, *mark, brass));
-}
-
-TEST_F(AddonInstallerTest, ACommonSoundThatIsRemovedMeanwhileComesAgain)
-{
-    const ZString sound = Save("samples/brass.zproduct.wav", "brass.zproduct.wav");
-    onNextFile = [&] { ZFile::Delete(sound); };
-    EXPECT_EQ(Install(PackSample("brass.zproduct")), "");
-    EXPECT_EQ(Load(sound), "brass.zproduct.wav");
-}
-
-TEST_F(AddonInstallerTest, ACommonSoundThatAnotherUserBringsMeanwhileIsNoFailure)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
-    const ZString sound = Path("samples/brass.zproduct.wav");
-    onNextFile = [&] {
-        Save("samples/brass.zproduct.wav", "brass.zproduct.wav");
-        SetTime(sound, -100);
-        EXPECT_EQ(chown(sound.ToUtf8().c_str(), 1, 1), 0);
-    };
-    EXPECT_EQ(Install(PackSample("brass.zproduct")), "");
-    EXPECT_EQ(Join(result.keptFiles), "");
-    EXPECT_EQ(Load(sound), "brass.zproduct.wav");
 }
 
 TEST_F(AddonInstallerTest, WhatAnotherUserHasLeftServesAllAddons)

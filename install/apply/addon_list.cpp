@@ -3,16 +3,14 @@
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
-#include "data/stream/memory_stream.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/file_status.h"
-#include "runtime/folders.h"
+#include "platform/system.h"
 #include <algorithm>
-#include <utility>
 
 static constexpr const char* RootName = "Addon";
 
@@ -27,6 +25,11 @@ static ZString GetListPath(const ZString& folder, const ZString& file)
     return JoinUntrustedPath(GetListFolder(folder), file + ".xml");
 }
 
+ZString GetAddonPath(const ZXmlItem& item)
+{
+    return JoinUntrustedPath("/", item.GetAttributeText("path")).Mid(1);
+}
+
 bool IsAmongAddonLists(const ZString& path)
 {
     // On some disks, names that differ only in case are one folder.
@@ -34,14 +37,9 @@ bool IsAmongAddonLists(const ZString& path)
     return EqualNoCaseFolded((path + u'/').Left(lists.Length()), lists);
 }
 
-// By a link: anybody may have prepared the drive, and the place behind it would be the user's own.
-static bool LeadsOutOf(const ZString& folder, ZString path)
+bool HasAddonList(const ZString& folder, const ZString& file)
 {
-    while (IsGone(path) && path.Length() > folder.Length())
-        path = GetDirectory(path);
-    const ZString root = ResolveLinks(folder);
-    const ZString place = ResolveLinks(path);
-    return place != root && !place.StartsWith(root == "/" ? root : root + u'/');
+    return !IsGone(GetListPath(folder, file));
 }
 
 ZStringArray FindAddonLists(const ZString& folder)
@@ -55,85 +53,55 @@ ZStringArray FindAddonLists(const ZString& folder)
     return files;
 }
 
+static bool LeadsOutOf(const ZString& folder, ZString path)
+{
+    while (IsGone(path) && path.Length() > folder.Length())
+        path = GetDirectory(path);
+    const ZString root = ResolveLinks(folder);
+    const ZString place = ResolveLinks(path);
+    return place != root && !place.StartsWith(root == "/" ? root : root + u'/');
+}
+
 // --- One list ---
 
 ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
-    : m_folder(folder)
+    : name(GetFileTitle(file))
+    , m_folder(folder)
     , m_path(GetListPath(folder, file))
-    , m_exists(!IsGone(m_path))
 {
-    if (!m_exists)
+    if (IsGone(m_path))
         return;
-    ZXmlItem tree;
-    ZMemoryStream text;
     try {
-        ReadText(text);
-        tree.LoadChecked(text);
+        Load(ReadTree());
     } catch (const ZException& exception) {
         m_problem = exception.GetMessage();
-        text.Seek(0);
-        if (text.GetSize())
-            Attempt("Read damaged list", [&] { tree.Load(text); });
     }
-    // Whoever may write to the folder can put any file of this user's in the list's place.
-    if (tree.GetName() != RootName) {
-        tree.Clear();
-        if (m_problem.IsEmpty())
-            m_problem = "The file holds no list.";
-    }
-    name = tree.GetAttributeText("name", GetFileTitle(file));
-    version = tree.GetAttributeInt("version");
-    isRebuilt = tree.GetAttributeBool("rebuilt");
-    for (const ZXmlItem& item : tree)
-        Attempt("Read path", [&] {
-            const ZString path = JoinUntrustedPath("/", item.GetAttributeText("path")).Mid(1);
-            if (item.GetName() == "dir")
-                folders.insert(path);
-            else
-                files.emplace(path, ZFileMark::Load(item));
-        });
-    // By the marks of somebody who hasn't finished, the next removal would delete this user's own files.
-    if (m_isOthers && !GetInstalledVersion()) {
-        m_isOthers = false;
-        isRebuilt = true;
+    m_isOthers = IsOthers(m_path) && GetInstalledVersion();
+    if (!m_problem.IsEmpty() || (IsOthers(m_path) && !m_isOthers)) {
         version = 0;
+        isRebuilt = true;
         folders.clear();
-        for (const auto& [path, mark] : std::exchange(files, {}))
-            m_begunFiles.insert(path);
+        files.clear();
     }
 }
 
-void ZAddonList::ReadText(ZMemoryStream& text)
+void ZAddonList::Load(const ZXmlItem& tree)
 {
-    // Other forms of a tree, and files with holes, take up little on the disk and fill the memory.
-    constexpr int64_t maxSize = 32 << 20;
-    // First, since what can't be looked at seems to lead out.
-    ZFileStream file(m_path);
-    if (LeadsOutOf(m_folder, m_path))
-        throw ZException(ZFormat("The link \"{0}\" leads out of its folder.", m_path));
-    m_isOthers = file.BelongsToOthers();
-    char first = 0;
-    if (file.GetSize() > maxSize || !file.Read(&first, 1) || first != '<')
-        throw ZException("The file holds no list.", ZErrorCode::CorruptContent);
-    file.Seek(0);
-    file.CopyTo(text, maxSize);
-    text.Seek(0);
-    // Whoever may write to the folder can put any file there that he has changed. Asked last: he may do so even now.
-    if (!m_isOthers && file.MayBeWrittenByOthers()) {
-        text.SetSize(0);
-        throw ZException("Another user may have changed it.");
-    }
+    name = tree.GetAttributeText("name", name);
+    version = tree.GetAttributeInt("version");
+    isRebuilt = tree.GetAttributeBool("rebuilt");
+    for (const ZXmlItem& item : tree.SubItems("dir"))
+        Attempt("Read path", [&] { folders.insert(GetAddonPath(item)); });
+    for (const ZXmlItem& item : tree.SubItems("file"))
+        Attempt("Read path", [&] { files.emplace(GetAddonPath(item), ZFileMark::Load(item)); });
 }
 
 void ZAddonList::Save() const
 {
-    if (m_isOthers)
-        throw ZException(ZFormat("The list \"{0}\" can't be written: it is another user's.", m_path));
+    RefuseLink();
+    // What can't even be read now may be whole.
     if (!IsGone(m_path))
         ZFileStream(m_path).Close();
-    if (LeadsOutOf(m_folder, m_path))
-        throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
-    ZFile::CreatePath(GetDirectory(m_path), platform::Rights::AsAround);
     ZXmlItem tree(RootName);
     tree.SetAttribute("name", name);
     tree.SetAttribute("version", version);
@@ -146,61 +114,94 @@ void ZAddonList::Save() const
         item.SetAttribute("path", path);
         mark.Store(item);
     }
-    ZAtomicFileStream file(m_path, platform::Rights::AsAround, platform::Links::Stay);
-    file.KeepToOwner();
+    ZFile::CreatePath(GetDirectory(m_path), platform::Rights::AsAround);
+    ZAtomicFileStream file(m_path, platform::Rights::AsAround);
     tree.SaveXmlText(file);
-    // For MayBeWrittenByOthers.
-    file.SetLastWrite(ZDateTime::NowUtc());
     file.Commit();
+}
+
+ZXmlItem ZAddonList::ReadTree() const
+{
+    // Other forms of a tree, and files with holes, take up little on the disk and fill the memory.
+    constexpr int64_t maxSize = 32 << 20;
+    RefuseLink();
+    ZFileStream file(m_path);
+    char first = 0;
+    ZXmlItem tree;
+    if (file.GetSize() <= maxSize && file.Read(&first, 1) && first == '<') {
+        file.Seek(0);
+        tree.LoadChecked(file);
+    }
+    if (tree.GetName() != RootName)
+        throw ZException("The file holds no list.");
+    return tree;
+}
+
+void ZAddonList::RefuseLink() const
+{
+    if (IsLink(m_path) || LeadsOutOf(m_folder, m_path))
+        throw ZException(ZFormat("A link at \"{0}\", or on the way there, leads out of its folder.", m_path));
 }
 
 void ZAddonList::Delete() const
 {
-    // Another user may have installed the addon anew meanwhile.
-    if (IsGone(m_path) || IsOthers(m_path))
-        return;
     ZFile::Delete(m_path);
     Attempt("Remove folder", [&] { ZFile::RemoveFolder(GetDirectory(m_path)); });
 }
 
-bool ZAddonList::Brings(const ZString& path) const
+ZString ZAddonList::DescribeOwner() const
 {
-    return files.contains(path) || m_begunFiles.contains(path);
+    const ZString owner = ZString::FromFileName(platform::GetOwner(ToSystemPath(m_path)));
+    const ZString text = ZFormat("Another user, {0}, has installed {1} in \"{2}\", and only that user can update and "
+                                 "remove it there.",
+        owner, name, m_folder);
+    // Nobody works as root, or without an account: "sudo cp", or an earlier system, has made this user's own sounds
+    // theirs.
+    const bool hasAccount = !std::ranges::all_of(owner, [](char16_t c) { return c >= '0' && c <= '9'; });
+    if (owner != "root" && hasAccount)
+        return text;
+    ZString folder = ResolveLinks(m_folder);
+    folder.ReplaceAll(u"'", u"'\\''");
+    return text
+        + ZFormat(" If these are your own sounds, this command gives them back to you: sudo chown -R --from={0} {1} "
+                  "'{2}'",
+            owner, ZString::FromFileName(platform::UserName()), folder);
 }
 
-bool ZAddonList::HasFiles() const
+int32_t ZAddonList::GetInstalledVersion() const
 {
-    bool isEmpty = true;
+    // An addon may also bring only presets.
+    bool hasFiles = false;
     for (const auto& [path, mark] : files) {
-        if (!mark.IsKnown())
-            continue;
-        if (!IsGone(ZFile::CombinePath(m_folder, path)))
-            return true;
-        isEmpty = false;
+        hasFiles |= mark.IsKnown();
+        if (mark.IsKnown() && !IsGone(ZFile::CombinePath(m_folder, path)))
+            return version;
     }
-    return isEmpty;
+    return hasFiles ? 0 : version;
+}
+
+bool ZAddonList::HasBrought(const ZString& path) const
+{
+    const auto [first, last] = files.equal_range(path);
+    return std::any_of(first, last, [](const auto& file) { return file.second.IsKnown(); });
+}
+
+void ZAddonList::SetMark(const ZString& path, const ZFileMark& mark)
+{
+    files.erase(path);
+    files.emplace(path, mark);
 }
 
 // --- All lists of a folder ---
 
 ZAddonFolder::ZAddonFolder(const ZString& path)
     : m_path(path)
-    , m_leftFiles(m_lists.emplace_back(path, "Left by " + GetFileName(GetSystemPath(ZFolder::Home))))
 {
-    // What somebody else has put there would lead this user's removals to any folder.
-    if (m_leftFiles.BelongsToOthers())
-        m_leftFiles.files.clear();
-    ReadNewLists();
-    for (ZAddonList& list : m_lists)
-        for (auto& [name, mark] : list.files)
-            if (mark.IsKnown())
-                m_files.emplace(name, File{&list, &mark});
-}
-
-void ZAddonFolder::ReadNewLists()
-{
-    for (const ZString& file : FindAddonLists(m_path))
-        GetList(file);
+    for (const ZString& file : FindAddonLists(path)) {
+        ZAddonList& list = m_lists.emplace_back(path, file);
+        for (const auto& [name, mark] : list.files)
+            m_entries.emplace(name, Entry{&list, mark});
+    }
 }
 
 ZAddonList& ZAddonFolder::GetList(const ZString& file)
@@ -214,40 +215,65 @@ ZString ZAddonFolder::Locate(const ZString& path) const
     return JoinUntrustedPath(m_path, path);
 }
 
-std::vector<ZAddonFolder::File> ZAddonFolder::Find(const ZString& path) const
+std::vector<const ZAddonFolder::Entries::value_type*> ZAddonFolder::Find(const ZString& path) const
 {
-    std::vector<File> found;
+    std::vector<const Entries::value_type*> found;
     // On some disks, names that differ only in case are one file.
-    const auto [first, last] = m_files.equal_range(path);
-    for (auto file = first; file != last; ++file)
-        if ((file->first == path || ZFile::IsSame(Locate(file->first), Locate(path)))
-            && (!file->second.list->BelongsToOthers() || IsOthers(Locate(path))))
-            found.push_back(file->second);
+    const auto [first, last] = m_entries.equal_range(path);
+    for (auto entry = first; entry != last; ++entry)
+        if (entry->first == path || ZFile::IsSame(Locate(entry->first), Locate(path)))
+            found.push_back(&*entry);
     return found;
 }
 
-const ZFileMark* ZAddonFolder::Recognize(const ZString& path)
+ZFoundFile ZAddonFolder::Identify(const ZString& path)
 {
-    const std::vector<File> files = Find(path);
-    if (files.empty() || LeadsOut(path))
-        return nullptr;
     const ZString place = Locate(path);
+    if (LeadsOut(path))
+        return {ZFileOwner::User};
+    if (IsGone(place) || ZFile::IsFolder(place))
+        return {ZFileOwner::Nobody};
+    const auto entries = Find(path);
+    const auto isOthers = [](const auto* entry) { return entry->second.list->BelongsToOthers(); };
+    if (IsOthers(place) && (std::ranges::any_of(entries, isOthers) || !CanReplace(place)))
+        return {ZFileOwner::OtherUser};
     // By the mark of another list the file may have to be read.
-    auto file = std::ranges::find_if(files, [&](const File& file) { return file.mark->MatchesStatus(place); });
-    if (file == files.end())
-        file = std::ranges::find_if(files, [&](const File& file) { return file.mark->Recognize(place); });
-    if (file == files.end())
-        return nullptr;
-    // Once the folder has been exchanged, a neighbour's mark could be that of any file of this user's.
-    static const ZFileMark unknown;
-    return file->list->BelongsToOthers() ? &unknown : file->mark;
+    for (const bool mayRead : {false, true})
+        for (const auto* entry : entries) {
+            ZFileMark mark = entry->second.mark;
+            if (mark.IsKnown() && (mayRead ? mark.Recognize(place) : mark.MatchesStatus(place)))
+                return {ZFileOwner::Addon, mark};
+        }
+    return {ZFileOwner::User};
 }
 
-void ZAddonFolder::AddKnown(const ZString& path, platform::KnownFiles& known) const
+bool ZAddonFolder::IsShared(const ZString& path, const ZAddonList& list) const
 {
-    for (const File& file : Find(path))
-        if (!file.list->BelongsToOthers())
-            known.push_back(file.mark->AsStatus());
+    return std::ranges::any_of(Find(path), [&](const auto* entry) { return entry->second.list != &list; });
+}
+
+void ZAddonFolder::Share(const ZString& path, const ZFileMark& mark, const ZAddonList& list)
+{
+    for (const auto* entry : Find(path)) {
+        ZAddonList& other = *entry->second.list;
+        // Another user saves his own.
+        if (&other == &list || other.BelongsToOthers())
+            continue;
+        const auto [first, last] = other.files.equal_range(entry->first);
+        const auto isSame = [&](const auto& file) {
+            return file.second.size == mark.size && file.second.time == mark.time && file.second.digest == mark.digest;
+        };
+        if (std::any_of(first, last, isSame))
+            continue;
+        other.files.emplace(entry->first, mark);
+        m_changed.insert(&other);
+    }
+}
+
+void ZAddonFolder::SaveShared() const
+{
+    for (const ZAddonList* list : m_changed)
+        list->Save();
 }
 
 bool ZAddonFolder::LeadsOut(const ZString& path)
@@ -264,49 +290,4 @@ ZString ZAddonFolder::FindLink(ZString path)
     for (ZString folder = path; !folder.IsEmpty() && LeadsOut(folder); folder = GetDirectory(folder))
         path = folder;
     return Locate(path);
-}
-
-bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list)
-{
-    ReadNewLists();
-    const auto isSame = [&](const ZFileMark& other) {
-        return (!mark.digest.IsEmpty() && other.digest == mark.digest) || other.MatchesStatus(Locate(path));
-    };
-    std::map<ZAddonList*, bool> others;
-    for (const File& file : Find(path))
-        if (file.list != &list && file.list != &m_leftFiles)
-            others[file.list] |= isSame(*file.mark);
-    // Where the file is, other addons may do without their own.
-    bool isNeeded = false;
-    for (ZAddonList& other : m_lists) {
-        if (&other == &list || &other == &m_leftFiles || !other.Brings(path))
-            continue;
-        if (IsOthers(other.GetPath()))
-            isNeeded = true;
-        else if (!IsOthers(Locate(path)))
-            others.try_emplace(&other);
-    }
-    for (const auto& [other, knowsFile] : others)
-        if (!knowsFile) {
-            other->files.emplace(path, mark);
-            m_changed.insert(other);
-        }
-    if (!others.empty())
-        return true;
-    if (isNeeded)
-        m_newLeftFiles.emplace(path, mark);
-    return isNeeded;
-}
-
-void ZAddonFolder::SaveOthers()
-{
-    for (const ZAddonList* list : m_changed)
-        // A damaged one must not pass for a whole one, and another user saves his own.
-        if (list->GetProblem().IsEmpty() && !list->BelongsToOthers())
-            list->Save();
-    if (m_leftFiles.GetProblem().IsEmpty() && !m_leftFiles.BelongsToOthers()) {
-        m_leftFiles.files.swap(m_newLeftFiles);
-        // A neighbour may have put something in its place, which must hinder no removal.
-        Attempt("Save left files", [&] { m_leftFiles.files.empty() ? m_leftFiles.Delete() : m_leftFiles.Save(); });
-    }
 }

@@ -1,40 +1,41 @@
 #pragma once
 #include "foundation/text/name_map.h"
 #include "install/apply/file_mark.h"
-#include "platform/file.h"
 #include <deque>
 #include <map>
 #include <set>
 
-class ZMemoryStream;
+class ZXmlItem;
 
 // What an addon has put into a folder: "InstalledAddons/FILE.xml" there, where FILE is the name of the addon's first
 // file. So the list moves, is copied and is away together with the files.
 //
-// The folder may come from anywhere. Entries that lead out of it are left out, and nothing is written by way of a link
-// that does.
+// The folder may come from anywhere: entries that lead out of it are left out, and no list is read or written by way of
+// a link.
 class ZAddonList {
 public:
+    // A list that is missing or damaged is empty, and so is that of another user who has begun to install the addon and
+    // hasn't finished: whoever may replace it installs the addon.
     ZAddonList(const ZString& folder, const ZString& file);
-    // Both throw when the list can't be changed. What can't even be read is never replaced, nor is another user's.
+    // Both throw when the list can't be changed.
     void Save() const;
     void Delete() const;
 
-    // Empty when there is none. One that is damaged has what can be read, and the problem.
-    bool Exists() const { return m_exists; }
     const ZString& GetPath() const { return m_path; }
+    // Why the list can't be read; empty for a whole or a missing one.
     const ZString& GetProblem() const { return m_problem; }
-    // Another user has installed the addon here, so it serves both. What he has begun and not finished doesn't count:
-    // its list is as one that was lost, and whoever can, installs the addon.
+    // Another user has installed the addon here. It serves all, and only he updates and removes it.
     bool BelongsToOthers() const { return m_isOthers; }
-
-    // Whether the addon has a file of that path, or does without it since another one was there. Also true while
-    // another user is installing it.
-    bool Brings(const ZString& path) const;
-    // Whether any of the files is there; also true for a list without files, as of an addon that brings only presets.
-    bool HasFiles() const;
+    // Tells the user so, and how he becomes the owner of what is his.
+    ZString DescribeOwner() const;
     // The version that the addon has here: 0 when the list or all files are missing.
-    int32_t GetInstalledVersion() const { return m_problem.IsEmpty() && HasFiles() ? version : 0; }
+    int32_t GetInstalledVersion() const;
+    // Whether the addon has put a file there, or was about to.
+    bool HasBrought(const ZString& path) const;
+    // In place of all marks that the file has.
+    void SetMark(const ZString& path, const ZFileMark& mark);
+
+    // --- What the list's file holds. Paths are seen from the folder. ---
 
     // The addon's name.
     ZString name;
@@ -42,74 +43,91 @@ public:
     int32_t version = 0;
     // The former list was lost. What equals the addon's files is taken for them then, not for the user's.
     bool isRebuilt = false;
+    // Those that the addon brings for themselves, not for a file.
     std::set<ZString> folders;
-    // By their paths. One that is being replaced has several marks, and an unknown one means that the user's own was in
-    // the way.
+    // One that is being replaced has several marks. An unknown mark means that the addon does without its own file,
+    // since the user's was there.
     std::multimap<ZString, ZFileMark> files;
 
 private:
-    void ReadText(ZMemoryStream& text);
+    void Load(const ZXmlItem& tree);
+    ZXmlItem ReadTree() const;
+    void RefuseLink() const;
 
     ZString m_folder;
     ZString m_path;
-    bool m_exists = false;
-    bool m_isOthers = false;
-    // Of an addon that another user has begun.
-    std::set<ZString> m_begunFiles;
     ZString m_problem;
+    bool m_isOthers = false;
 };
 
-// A folder with the lists of all addons that are there. Together they tell what addons have put there; any other file
-// belongs to the user. Paths are seen from the folder.
+enum class ZFileOwner {
+    // There is no file.
+    Nobody,
+    // The file is what an addon has put there.
+    Addon,
+    // It is another user's, and an addon that he has installed needs it, or only he may replace it.
+    OtherUser,
+    // All else, and whatever lies behind a link that leads out of the folder.
+    User,
+};
+
+struct ZFoundFile {
+    ZFileOwner owner;
+    // Of an addon's file.
+    ZFileMark mark = {};
+};
+
+// A folder with the lists of all addons that are there. Together they tell whose its files are. Paths are seen from the
+// folder.
 class ZAddonFolder {
 public:
     explicit ZAddonFolder(const ZString& path);
-    // The marks are found in the lists.
     ZAddonFolder(const ZAddonFolder&) = delete;
     ZAddonFolder& operator=(const ZAddonFolder&) = delete;
 
+    const ZString& GetPath() const { return m_path; }
     // The list of the addon with that first file, which may be new.
     ZAddonList& GetList(const ZString& file);
     ZString Locate(const ZString& path) const;
-    // The mark of a file that is still what an addon has put there, after ZFileMark::Recognize. Null for the user's, as
-    // is whatever lies behind a link that leads out of the folder. Another user's list speaks only of files that aren't
-    // this user's, and their marks are unknown: nothing is replaced or deleted by them.
-    const ZFileMark* Recognize(const ZString& path);
-    // Adds what the file may be by the marks of this user's lists, after Recognize.
-    void AddKnown(const ZString& path, platform::KnownFiles& known) const;
+
+    // This and the next one go by the lists as they were read.
+    ZFoundFile Identify(const ZString& path);
+    // Whether another addon than that of the list has the file, too.
+    bool IsShared(const ZString& path, const ZAddonList& list) const;
+    // Those others will know the file by the mark, once SaveShared has saved their lists.
+    void Share(const ZString& path, const ZFileMark& mark, const ZAddonList& list);
+    void SaveShared() const;
+
+    // Whether a link on the way, or at the path, leads out of the folder: anybody may have prepared the drive, and the
+    // place behind the link would be the user's own.
     bool LeadsOut(const ZString& path);
-    // The link by which the path does so.
+    // That link.
     ZString FindLink(ZString path);
-    // What this user's removals have left, since only another user's addon needed it. Recognize still knows it, and his
-    // next removal takes what nobody needs any more. It has a list of its own: if the removed addon's stayed, others
-    // could not always install that.
-    const std::multimap<ZString, ZFileMark>& GetLeftFiles() const { return m_leftFiles.files; }
-    // Whether another addon than that of the list has the file, too. Its list then gets the mark, by which it goes on
-    // knowing the file. Another user's can't: there the left files get it. Also asks the lists that are new since then:
-    // others may install addons during a removal.
-    bool LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list);
-    // Saves what LeaveToOthers has changed. The left files are those that it has left by now.
-    void SaveOthers();
 
 private:
-    struct File {
+    struct Entry {
         ZAddonList* list;
-        ZFileMark* mark;
+        ZFileMark mark;
     };
-    std::vector<File> Find(const ZString& path) const;
-    void ReadNewLists();
+    using Entries = std::multimap<ZString, Entry, ZNameLess>;
+    std::vector<const Entries::value_type*> Find(const ZString& path) const;
 
     const ZString m_path;
     std::deque<ZAddonList> m_lists;
-    ZAddonList& m_leftFiles;
-    std::multimap<ZString, ZFileMark> m_newLeftFiles;
-    std::multimap<ZString, File, ZNameLess> m_files;
+    // Of all lists.
+    Entries m_entries;
+    std::set<const ZAddonList*> m_changed;
     // The folders that were looked at.
     std::map<ZString, bool> m_leadsOut;
-    std::set<ZAddonList*> m_changed;
 };
+
+// The path of a "dir" or "file" item in a list or an addon's package. Packages that were made on another system have
+// backslashes. Throws when the path leads out of its folder.
+ZString GetAddonPath(const ZXmlItem& item);
 
 // Whether the path, seen from an addon's folder, is among the lists.
 bool IsAmongAddonLists(const ZString& path);
+// Whether the folder has a list of the addon with that first file, in whatever state.
+bool HasAddonList(const ZString& folder, const ZString& file);
 // The names of the first files of all addons that have a list in the folder.
 ZStringArray FindAddonLists(const ZString& folder);

@@ -7,7 +7,6 @@
 #include "install/apply/addon_list.h"
 #include "install/apply/file_status.h"
 #include "install/apply/shared_folders.h"
-#include "platform/file.h"
 #include "runtime/folders.h"
 #include <algorithm>
 
@@ -60,34 +59,6 @@ void ZAddonRecord::Delete() const
 bool ZAddonRecord::Exists() const
 {
     return !IsGone(m_path);
-}
-
-int64_t ZAddonRecord::GetLackingRoom(int32_t version, ZAddonPart part) const
-{
-    const bool isKnown
-        = m_tree.GetAttributeInt("update") == version && m_tree.GetAttributeText("part") == PartNames[int(part)];
-    return isKnown ? m_tree.GetAttributeInt64("room") : 0;
-}
-
-void ZAddonRecord::SetLackingRoom(int32_t version, ZAddonPart part, int64_t bytes)
-{
-    m_tree.SetAttribute("update", version);
-    m_tree.SetAttribute("part", PartNames[int(part)]);
-    m_tree.SetAttribute("room", bytes);
-}
-
-void ZAddonRecord::ForgetLackingRoom()
-{
-    for (const char* name : {"update", "part", "room"})
-        m_tree.RemoveAttribute(name);
-}
-
-void ZAddonRecord::SetKnownLoss(bool isKnown)
-{
-    if (isKnown)
-        m_tree.SetAttribute("lost", 1);
-    else
-        m_tree.RemoveAttribute("lost");
 }
 
 bool ZAddonRecord::Has(ZAddonPart part) const
@@ -147,37 +118,6 @@ int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& tar
     return version;
 }
 
-// Or moved away as a whole, where no other drive can have taken its place.
-static bool MayBeEmptiedByOthers(const ZRecordedFolder& folder)
-{
-    ZString path = folder.GetPath();
-    while (!path.IsEmpty() && IsGone(path) && folder.IsOnHomeDrive())
-        path = GetDirectory(path);
-    return platform::IsOpenToOthers(ToSystemPath(path));
-}
-
-std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& target)
-{
-    if (!record.GetVersion())
-        return {};
-    ZString loss;
-    for (const ZAddonPart part : Sounds) {
-        const std::vector<ZRecordedFolder> folders = record.GetFolders(part);
-        if (folders.empty())
-            continue;
-        const ZString path = folders.back().GetPath();
-        if (path != target.GetFolder(part).GetPath() || !folders.back().GetProblem().IsEmpty()
-            || !MayBeEmptiedByOthers(folders.back()))
-            return {};
-        const ZAddonList list(path, record.GetFile());
-        // What somebody hasn't finished is no loss: he may be at work even now.
-        const bool isUnfinished = list.Exists() && (!list.version || !list.GetProblem().IsEmpty());
-        if (!list.GetInstalledVersion() && !isUnfinished)
-            loss = path;
-    }
-    return loss;
-}
-
 void RecordChosenFolders(const ZAddonTarget& target)
 {
     for (const ZAddonPart part : Sounds) {
@@ -189,16 +129,9 @@ void RecordChosenFolders(const ZAddonTarget& target)
             if (!isOfPart || !record.AddFolder(part, folder))
                 continue;
             const ZAddonList list(folder.GetPath(), file);
-            if (!record.Exists()) {
-                // What another user has put there is his to remove.
-                if (IsOthers(list.GetPath()))
-                    continue;
-                // All that an installation without success, or a removal that was killed, has left.
-                if (list.GetProblem().IsEmpty() && !list.HasFiles()) {
-                    Attempt("Delete list", [&] { list.Delete(); });
-                    continue;
-                }
-            }
+            // What another user has put there is his to remove.
+            if (!record.Exists() && IsOthers(list.GetPath()))
+                continue;
             record.SetName(list.name);
             Attempt("Save installation log", [&] { record.Save(); });
         }

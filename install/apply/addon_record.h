@@ -2,7 +2,6 @@
 #include "data/tree/xml_item.h"
 #include "install/apply/recorded_folder.h"
 #include <functional>
-#include <optional>
 #include <vector>
 
 // What goes to a folder of its own.
@@ -37,14 +36,6 @@ public:
     // What has been installed on this computer, wherever; 0 when that isn't complete.
     int32_t GetVersion() const { return m_tree.GetAttributeInt("version"); }
     void SetVersion(int32_t version) { m_tree.SetAttribute("version", version); }
-    // How much the file of the update to that version and what it brings take together, if there was no room for that
-    // part; otherwise 0.
-    int64_t GetLackingRoom(int32_t version, ZAddonPart part) const;
-    void SetLackingRoom(int32_t version, ZAddonPart part, int64_t bytes);
-    void ForgetLackingRoom();
-    // The user knows that others have removed its sounds.
-    bool IsKnownLoss() const { return m_tree.GetAttributeBool("lost"); }
-    void SetKnownLoss(bool isKnown);
 
     bool Has(ZAddonPart part) const;
     // In the order in which they were used.
@@ -63,10 +54,6 @@ std::vector<ZAddonRecord> FindAddonRecords();
 // The version that can be used: the lowest of the record's and of those that the addon's lists have in the folders that
 // are chosen now, unless these are out of reach.
 int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& target);
-// The chosen folder from which others may have removed the addon's sounds; empty when these are there. Nothing where
-// nobody knows: the folder may be out of reach, and what a private one lacks the user has deleted himself, or it is on
-// another drive.
-std::optional<ZString> FindLoss(const ZAddonRecord& record, const ZAddonTarget& target);
 // Puts on record what the folders that are chosen now have, also from another computer: once others are chosen, nobody
 // would find it.
 void RecordChosenFolders(const ZAddonTarget& target);

@@ -3,10 +3,13 @@
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "install/apply/addon_list.h"
+#include "install/apply/addon_plan.h"
 #include "install/apply/file_status.h"
-#include "platform/file.h"
 #include "runtime/log.h"
+#include <algorithm>
+#include <deque>
+
+using StepKind = ZAddonStep::Kind;
 
 namespace {
 
@@ -26,34 +29,22 @@ public:
             FindFolder(part);
         if (!m_result.missingFolders.empty())
             return {m_result.missingFolders};
-        for (const ZRecordedFolder& folder : m_folders)
-            if (const ZAddonList list(folder.GetPath(), m_job.file); !list.GetProblem().IsEmpty())
-                throw ZException(
-                    ZFormat("The list \"{0}\" of what was installed can't be read. Install the addon again, "
-                            "which writes it anew, and then remove it. {1}",
-                        list.GetPath(), list.GetProblem()));
+        for (Part& part : m_parts)
+            part.plan = PlanRemoval(part.folder, part.list);
 
-        // A removal that is killed leaves less than a version.
-        const int32_t formerVersion = m_record.GetVersion();
-        SaveVersion(0);
-        for (const ZRecordedFolder& folder : m_folders) {
-            RemoveFiles(folder);
-            if (m_failures.empty() || m_hasRemoved)
-                continue;
-            // The addon lacks nothing then, and stays whole. Of a removal that was interrupted the rest is still to do.
-            if (!m_progress.IsClosing())
-                SaveVersion(formerVersion);
-            break;
-        }
+        // A removal that is killed or interrupted leaves less than a version.
+        SaveVersions(false);
+        for (Part& part : m_parts)
+            if (m_failures.empty() || m_hasDeleted)
+                CarryOut(part);
         if (!m_failures.empty()) {
-            // At first the disk may have been full.
-            if (m_hasRemoved)
-                SaveVersion(0);
+            // While nothing has gone, the addon stays installed. At first the disk may have been full.
+            SaveVersions(!m_hasDeleted);
             throw ZException(Join({m_failures.begin(), m_failures.end()}, u"\n"));
         }
         // Last: a folder on record without its list would count as another drive's.
-        for (const ZRecordedFolder& folder : m_folders)
-            ZAddonList(folder.GetPath(), m_job.file).Delete();
+        for (const Part& part : m_parts)
+            part.list.Delete();
         m_record.Delete();
         m_progress.Report(ZFormat("Uninstallation of {0} completed successfully.", m_record.GetName()), 0);
         for (const ZString& path : m_result.keptFiles)
@@ -62,54 +53,51 @@ public:
     }
 
 private:
-    void SaveVersion(int32_t version)
-    {
-        m_record.SetVersion(version);
-        Attempt("Save installation log", [&] { m_record.Save(); });
-    }
+    // What goes from one folder.
+    struct Part {
+        Part(const ZRecordedFolder& place, const ZString& file)
+            : place(place)
+            , folder(place.GetPath())
+            , list(folder.GetList(file))
+            , version(list.version)
+        {
+        }
 
-    bool HasList(const ZRecordedFolder& folder) const
-    {
-        return folder.GetProblem().IsEmpty() && ZAddonList(folder.GetPath(), m_job.file).Exists();
-    }
+        const ZRecordedFolder place;
+        ZAddonFolder folder;
+        ZAddonList& list;
+        const int32_t version;
+        ZAddonPlan plan;
+        bool isListSaved = false;
+    };
 
+    // --- Where the addon is ---
+
+    // The folder that is chosen now, or else the last one on record: by an older copy nobody would notice that the
+    // drive in use is away. What is in the others stays.
     void FindFolder(ZAddonPart part)
     {
         std::vector<ZRecordedFolder> folders = m_record.GetFolders(part);
         if (folders.empty())
             return;
-        const size_t last = folders.size() - 1;
+        ZRecordedFolder found = folders.back();
         if (part != ZAddonPart::Devices)
             folders.push_back(m_target.GetFolder(part));
-        // The one that is chosen now, or else the last one on record: by an older copy nobody would notice that the
-        // drive in use is away.
-        const ZRecordedFolder* found = nullptr;
-        for (size_t i = folders.size(); !found && i-- > last;)
-            if (HasList(folders[i]))
-                found = &folders[i];
-        if (found && IsOthers(ZAddonList(found->GetPath(), m_job.file).GetPath()))
-            Keep(*found);
-        else if (found)
-            m_folders.push_back(*found);
-        // What others have removed, the user knows already, unless it is on another drive.
-        else if (!IsLost(folders[last])
-            && (part == ZAddonPart::Devices || !m_record.IsKnownLoss() || !folders[last].IsOnHomeDrive()))
-            m_result.missingFolders.insert(folders[last].GetPath());
+        if (HasList(folders.back()))
+            found = folders.back();
+        if (HasList(found))
+            AddPart(found);
+        else if (!IsLost(found))
+            m_result.missingFolders.insert(found.GetPath());
         for (const ZRecordedFolder& folder : folders)
-            if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)
-                && (HasList(folder) || !folder.GetProblem().IsEmpty()))
-                Keep(folder);
+            if (folder.GetPath() != found.GetPath() && !ZFile::IsSame(folder.GetPath(), found.GetPath())
+                && !IsLost(folder) && (HasList(folder) || !folder.GetProblem().IsEmpty()))
+                m_result.keptFiles.insert(folder.GetPath());
     }
 
-    void Keep(const ZRecordedFolder& folder)
+    bool HasList(const ZRecordedFolder& folder) const
     {
-        const ZString list
-            = folder.GetProblem().IsEmpty() ? ZAddonList(folder.GetPath(), m_job.file).GetPath() : ZString();
-        if (IsOthers(list))
-            m_result.othersAddons.insert(ZFormat("{0} in \"{1}\" belongs to {2}", m_record.GetName(), folder.GetPath(),
-                ZString::FromFileName(platform::GetOwner(ToSystemPath(list)))));
-        else
-            m_result.keptFiles.insert(folder.GetPath());
+        return folder.GetProblem().IsEmpty() && HasAddonList(folder.GetPath(), m_job.file);
     }
 
     // Or deleted, where no drive can be missing.
@@ -119,79 +107,74 @@ private:
             || (IsGone(folder.GetPath()) && folder.GetProblem().IsEmpty() && folder.IsOnHomeDrive());
     }
 
-    void RemoveFiles(const ZRecordedFolder& place)
+    void AddPart(const ZRecordedFolder& place)
     {
-        ZAddonFolder folder(place.GetPath());
-        ZAddonList& list = folder.GetList(m_job.file);
-        const int32_t formerVersion = std::exchange(list.version, 0);
-        // A full disk only hinders this.
-        const bool isSaved = Attempt("Save list", [&] { list.Save(); });
-        std::set<ZString> subfolders = list.folders;
-        auto files = list.files;
-        files.insert(folder.GetLeftFiles().begin(), folder.GetLeftFiles().end());
+        // Samples and drums may be in one folder.
+        const auto isSame = [&](const Part& part) { return ZFile::IsSame(part.place.GetPath(), place.GetPath()); };
+        if (std::ranges::any_of(m_parts, isSame))
+            return;
+        const ZAddonList& list = m_parts.emplace_back(place, m_job.file).list;
+        if (IsOthers(list.GetPath())) {
+            m_result.othersAddons.insert(list.DescribeOwner());
+            m_parts.pop_back();
+        } else if (!list.GetProblem().IsEmpty()) {
+            throw ZException(ZFormat("The list \"{0}\" of what was installed can't be read. Install the addon again, "
+                                     "which writes it anew, and then remove it. {1}",
+                list.GetPath(), list.GetProblem()));
+        }
+    }
+
+    // --- What goes ---
+
+    void SaveVersions(bool isInstalled)
+    {
+        for (Part& part : m_parts) {
+            part.list.version = isInstalled ? part.version : 0;
+            part.isListSaved = part.place.GetProblem().IsEmpty() && Attempt("Save list", [&] { part.list.Save(); });
+        }
+        m_record.SetVersion(isInstalled ? m_version : 0);
+        Attempt("Save installation log", [&] { m_record.Save(); });
+    }
+
+    void CarryOut(Part& part)
+    {
         double done = 0;
-        for (auto file = files.begin(); file != files.end(); file = files.upper_bound(file->first)) {
+        for (const ZAddonStep& step : part.plan) {
             // The list keeps the rest for the next removal.
-            if (m_progress.IsClosing()) {
-                m_failures.insert("The removal has been interrupted.");
-                return;
-            }
-            const double share = done++ / double(files.size());
+            if (m_progress.IsClosing())
+                throw ZException("The removal has been interrupted.");
+            const double share = done++ / double(part.plan.size());
             m_progress.Show(ZFormat("Uninstalling {0}...", m_record.GetName()),
                 m_job.progressStart + share * (m_job.progressEnd - m_job.progressStart));
-            const ZString& path = file->first;
-            subfolders.insert(GetDirectory(path));
+            if (!step.obstacle.IsEmpty())
+                m_result.keptFiles.insert(step.obstacle);
+            if (step.kind == StepKind::Keep)
+                part.folder.Share(step.path, step.mark, part.list);
             try {
-                RemoveFile(folder, path, list);
+                m_hasDeleted |= Delete(step, part.folder);
             } catch (const ZException& exception) {
                 m_failures.insert(exception.GetMessage());
                 // The drive is read-only, and each file would fail alike.
-                if (!isSaved)
+                if (!part.isListSaved)
                     break;
             }
         }
+        if (m_failures.empty())
+            part.folder.SaveShared();
         // Of a drive that was pulled out meanwhile nobody knows what is left on it.
-        const ZString problem = place.GetProblem();
+        const ZString problem = part.place.GetProblem();
         if (!problem.IsEmpty())
             m_failures.insert(problem);
-        if (!m_failures.empty()) {
-            // The addon lacks nothing then.
-            if (!m_hasRemoved && problem.IsEmpty()) {
-                list.version = formerVersion;
-                Attempt("Save list", [&] { list.Save(); });
-            }
-            return;
-        }
-        folder.SaveOthers();
-        m_hasRemoved = true;
-        // The inner ones first, and upwards as long as nothing else is there.
-        for (auto path = subfolders.rbegin(); path != subfolders.rend(); ++path)
-            for (ZString empty = *path; !empty.IsEmpty() && !folder.LeadsOut(empty); empty = GetDirectory(empty))
-                if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(folder.Locate(empty)); }))
-                    break;
-    }
-
-    void RemoveFile(ZAddonFolder& folder, const ZString& path, const ZAddonList& list)
-    {
-        const ZString place = folder.Locate(path);
-        if (!folder.LeadsOut(path) && IsGone(place))
-            return;
-        const ZFileMark* mark = folder.Recognize(path);
-        if (!mark)
-            m_result.keptFiles.insert(place);
-        else if (!folder.LeaveToOthers(path, *mark, list)) {
-            ZFile::Delete(place, platform::KnownFiles{mark->AsStatus()});
-            m_hasRemoved = true;
-        }
     }
 
     const ZAddonRemovalJob& m_job;
     const ZAddonTarget& m_target;
     DownloadProgress& m_progress;
     ZAddonRecord m_record;
-    std::vector<ZRecordedFolder> m_folders;
+    const int32_t m_version = m_record.GetVersion();
+    std::deque<Part> m_parts;
     std::set<ZString> m_failures;
-    bool m_hasRemoved = false;
+    bool m_hasDeleted = false;
     ZAddonRemovalResult m_result;
 };
 

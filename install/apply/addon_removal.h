@@ -18,7 +18,7 @@ struct ZAddonRemovalResult {
     std::set<ZString> missingFolders = {};
     // What stays: files that were there before or have changed since, and folders with copies.
     std::set<ZString> keptFiles = {};
-    // Where the addon is another user's and stays, and who he is.
+    // What to tell of folders where the addon is another user's and stays.
     std::set<ZString> othersAddons = {};
 };
 

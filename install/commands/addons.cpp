@@ -213,20 +213,8 @@ ZWorker::Job ZAddons::LookUpJob()
                 const int32_t version = FindInstalledVersion(record, target);
                 result->versions[record.GetFile()] = version;
                 if (former && !version && record.GetVersion()
-                    && (result->isAway || ZAddonList(former->GetPath(), record.GetFile()).Exists()))
+                    && (result->isAway || HasAddonList(former->GetPath(), record.GetFile())))
                     result->missing.push_back(record.GetName());
-                // Most addons lack nothing, and their lists needn't be read again.
-                if (version && !record.IsKnownLoss())
-                    continue;
-                const std::optional<ZString> loss = FindLoss(record, target);
-                if (!loss || loss->IsEmpty() != record.IsKnownLoss())
-                    continue;
-                record.SetKnownLoss(!loss->IsEmpty());
-                result->changed.push_back(record);
-                if (!loss->IsEmpty()) {
-                    result->lost.push_back(record.GetName());
-                    result->emptiedFolders.insert(*loss);
-                }
             }
         },
         [this, result](const ZString& error) {
@@ -624,11 +612,6 @@ void ZAddons::OnInstalled(
         TellOfFailure(addon, error);
     if (!file.isDownloaded)
         TellOfFailedUpdates();
-    if (!isUpdatedNext && !result.missingFiles.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles(
-            ZFormat(
-                "Another user has installed {0}, and can bring back these missing files by installing it again.", name),
-            result.missingFiles));
     if (!isUpdatedNext)
         TellOfKeptSounds(name);
     TellOfMissing();
