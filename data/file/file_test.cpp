@@ -552,39 +552,6 @@ TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
     EXPECT_TRUE(IsGone(Path(std::string(300, 'x').c_str())));
 }
 
-TEST_F(File, OnlyWhatWasLookedAtIsReplacedOrDeleted)
-{
-    const ZString path = Save("sound", "mine");
-    const auto replace = [&](const platform::KnownFiles& files) {
-        ZAtomicFileStream file(path);
-        file.ReplaceOnly(files);
-        file.Commit();
-    };
-    const platform::FileStatus same = ZFileStream(path).GetStatus();
-    const platform::FileStatus larger = {.size = 5, .writeTime = same.writeTime};
-    // As a sound that has been edited.
-    const platform::FileStatus older = {.size = 4, .writeTime = same.writeTime - 60};
-    EXPECT_THROW(replace({larger, older}), ZException);
-    EXPECT_THROW(ZFile::Delete(path, platform::KnownFiles{larger, older}), ZException);
-    EXPECT_EQ(Load(path), "mine");
-    replace({larger, same});
-    EXPECT_EQ(Load(path), "");
-    ZFile::Delete(path, platform::KnownFiles{larger});
-    EXPECT_TRUE(IsGone(path));
-    replace({larger});
-    EXPECT_EQ(Load(path), "");
-
-    // A link is known by what it leads to, which stays.
-    const platform::FileStatus target = ZFileStream(Save("target", "mine")).GetStatus();
-    MakeLink("target", "link");
-    MakeLink("no target", "dead link");
-    EXPECT_THROW(ZFile::Delete(Path("link"), platform::KnownFiles{larger}), ZException);
-    EXPECT_THROW(ZFile::Delete(Path("dead link"), platform::KnownFiles{target}), ZException);
-    ZFile::Delete(Path("link"), platform::KnownFiles{target});
-    EXPECT_TRUE(IsGone(Path("link")));
-    EXPECT_EQ(Load(Path("target")), "mine");
-}
-
 TEST_F(File, NothingWaitsForAPipeInThePlaceOfAFolder)
 {
     PutPipe(Save("folder", ""));

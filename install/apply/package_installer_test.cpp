@@ -1039,11 +1039,11 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
     };
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     const ZString ownRecord = m_job.statePath;
-    // Whether the other user succeeds, and is told of the bundle and the file.
+    // Whether the other user succeeds, and is told that the plug-ins are root's.
     const auto runAsOther = [&](auto&& action, bool isTold) {
         m_job.statePath = Path("other/test.state");
         const bool isDone
-            = platform::testing::RunAsUser([&] { return action().empty() && m_notes.size() == (isTold ? 2U : 0U); });
+            = platform::testing::RunAsUser([&] { return action().empty() && m_notes.size() == (isTold ? 1U : 0U); });
         m_job.statePath = ownRecord;
         return isDone;
     };
@@ -1110,7 +1110,7 @@ TEST_F(PackageInstallerTest, AFormerCopyStaysWhileAnothersIsInTheNewFolder)
             && std::ranges::any_of(m_notes, namesOwn);
     };
     for (int i = 0; i < 2; ++i) {
-        run([&] { return isTold(3); });
+        run([&] { return isTold(2); });
         EXPECT_EQ(Read("vst"), others);
         EXPECT_EQ(Read("own"), own);
     }

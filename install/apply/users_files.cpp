@@ -34,12 +34,12 @@ ZStringArray LeaveToOthers(ZInstallPlan& plan, const ZPackage& package)
     for (const ZInstallStep& step : plan)
         if (LeadsToOthers(step))
             places.insert(step.GetPlace());
-    ZStringArray notes;
+    std::set<ZString> notes;
     for (const ZString& place : places)
         if (!HasPackageContent(place, plan, package))
-            notes.push_back(DescribeOthers(place));
+            notes.insert(DescribeOthers(place));
     std::erase_if(plan, [&](const ZInstallStep& step) { return places.contains(step.GetPlace()); });
-    return notes;
+    return {notes.begin(), notes.end()};
 }
 
 ZUsersFiles::~ZUsersFiles()
