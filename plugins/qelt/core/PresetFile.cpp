@@ -154,6 +154,8 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
     if (slot < 0)
         return juce::Result::fail ("All user presets are in use.");
 
+    record (captureProgram());
+
     // The edits have moved to the new preset; the one they were made in is as it was.
     params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (slot, preset);
@@ -207,7 +209,6 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
     if (result.failed())
         return result;
 
-    renameProgram (slot, newName);
     params->presetWasStored (slot, preset);
     refreshFlags();
     return juce::Result::ok();
@@ -224,13 +225,23 @@ juce::Result PresetStateManager::deleteUserPreset (int slot, const juce::String&
     if (result.failed())
         return result;
 
-    params->revertSlot (slot);
-    const int earlierProgram = history.removeEntriesOfProgram (slot, params->getCurrentProgram());
+    // From here on it is as if another window had deleted the preset, but that the track leaves it, too.
+    refreshUserPresets();
 
     if (slot == params->getCurrentProgram())
-        params->selectProgram (earlierProgram, true);
+    {
+        const auto choice = history.findChoice (slot);
+        auto deletion = captureLiveState();
+        deletion.tookBackChoice = choice.has_value();
+        record (std::move (deletion));
 
-    historyChanged = true;
+        if (choice)
+            apply (*choice);
+        else
+            params->moveLiveStateTo (0);
+    }
+
+    params->restoreSlot (slot);
     refreshFlags();
     return juce::Result::ok();
 }

@@ -57,71 +57,25 @@ void PresetStateHistory::mergeIntoOpen (int parameterIndex, float oldValue)
     last.parameterValues.emplace (parameterIndex, oldValue);
 }
 
-int PresetStateHistory::removeEntriesOfProgram (int program, int currentProgram)
+std::optional<PresetState> PresetStateHistory::findChoice (int currentProgram) const
 {
-    constexpr int none = -1;
-    entries.resize (size_t (current));
-    std::vector<PresetState> kept;              // the newest first
-    int entryProgram = currentProgram, fallback = none;
+    // Who deletes several presets in a row goes back further each time.
+    int numTakenBack = 0;
 
-    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+    for (int i = current - 1; i >= 0; --i)
     {
-        bool keep = true;
+        const auto& entry = entries[size_t (i)];
+        const bool isChoice = (entry.kind == PresetStateKind::programChange
+                               || entry.kind == PresetStateKind::presetRestore)
+                           && entry.index != currentProgram && ! entry.fromProject;
 
-        switch (entry->kind)
-        {
-            case PresetStateKind::programChange:
-                entryProgram = entry->index;
-
-                if (fallback == none && entry->index != program)
-                    fallback = entry->index;
-
-                keep = entry->index != program;
-                break;
-
-            case PresetStateKind::presetRestore:
-                if (entry->index >= 0)
-                    entryProgram = entry->index;
-
-                keep = entryProgram != program;
-                break;
-
-            case PresetStateKind::parameterChange:
-            case PresetStateKind::rename:
-            case PresetStateKind::multiParameterChange:
-            case PresetStateKind::stringChange:
-                keep = entryProgram != program;
-                break;
-
-            default:
-                break;
-        }
-
-        if (keep)
-            kept.push_back (std::move (*entry));
+        if (entry.tookBackChoice)
+            ++numTakenBack;
+        else if (numTakenBack-- == 0)
+            return isChoice ? std::optional (entry) : std::nullopt;
     }
 
-    // Without the program's own steps some changes lead from a program to itself.
-    int nextProgram = program;
-    entries.clear();
-
-    for (auto& entry : kept)
-    {
-        if (entry.kind == PresetStateKind::programChange && entry.index == nextProgram)
-            continue;
-
-        if (entry.kind == PresetStateKind::programChange
-            || (entry.kind == PresetStateKind::presetRestore && entry.index >= 0))
-            nextProgram = entry.index;
-
-        entries.insert (entries.begin(), std::move (entry));
-    }
-
-    if (! entries.empty() && entries.back().kind == PresetStateKind::programChange && entries.back().index == fallback)
-        entries.pop_back();
-
-    current = int (entries.size());
-    return fallback != none ? fallback : 0;
+    return {};
 }
 
 std::set<juce::String> PresetStateHistory::findTexts (const juce::String& name) const

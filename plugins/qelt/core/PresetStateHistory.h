@@ -37,6 +37,7 @@ struct PresetState
     int presetVersion = PresetSlot::unknownVersion;
     bool edited = true;                         // the preset was, when the step was made
     bool fromProject = false;
+    bool tookBackChoice = false;                // a deletion that led back to where the step before it leads
     std::map<int, float> parameterValues;       // normalised
     StringMap stringValues;
     std::optional<juce::uint32> timestamp;      // in ms, to merge quick changes; none after an undo
@@ -78,9 +79,9 @@ public:
     /** Adds a parameter's old value to the open step. */
     void mergeIntoOpen (int parameterIndex, float oldValue);
 
-    /** Drops the steps of a deleted user preset. If that is the current program, the result is the program to return
-        to. */
-    int removeEntriesOfProgram (int program, int currentProgram);
+    /** The step in which the current program was chosen or saved; it leads back to the one before. None if anything has
+        been changed since, or the project was opened again. */
+    std::optional<PresetState> findChoice (int currentProgram) const;
 
     void forEach (const std::function<void (PresetState&)>& function)   { std::ranges::for_each (entries, function); }
 

@@ -302,15 +302,18 @@ TEST_F (State, EditThatWasTakenBackKeepsNoOldPreset)
     EXPECT_EQ (get (*second, level), 8.0);
 }
 
-TEST_F (State, PresetIsFoundWhenItsNewNameWasUndone)
+TEST_F (State, UndoLeavesAPresetsNewName)
 {
+    getFile().deleteFile();
     const auto state = make();
     ASSERT_TRUE (state->saveAsUserPreset ("P"));
+    set (*state, level, 2.0);
+    state->reloadCurrentPreset();
     ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "Q"));
     ASSERT_TRUE (state->undo());
-    EXPECT_EQ (state->getCurrentProgramName(), "P");
-    EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "P"));
-    EXPECT_EQ (make()->getProgramName (firstUserSlot), "P");
+    EXPECT_EQ (get (*state, level), 2.0);
+    EXPECT_EQ (state->getCurrentProgramName(), "Q");
+    EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Q", "Q"));
 }
 
 TEST_F (State, PresetDeletedElsewhereGoesWhenTheDefaultIsSaved)
@@ -413,6 +416,7 @@ TEST_F (State, PresetInTheDeletedOnesPlaceHasNoneOfItsTexts)
     state->setStringParameter ("Source", "Vocals");
     ASSERT_TRUE (state->saveAsUserPreset ("Deleted"));
     ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Deleted"));
+    state->setStringParameter ("Source", "");
     ASSERT_TRUE (state->saveAsUserPreset ("Next"));
     EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Next", "Renamed")) << "nobody else has changed it";
 
@@ -1205,22 +1209,89 @@ TEST_F (State, CurrentProgramChosenAgainIsNothingToUndo)
     EXPECT_FALSE (state->canUndo());
 }
 
-TEST_F (State, DeletedPresetLeavesTheHistory)
+TEST_F (State, WhoDeletesAPresetKeepsHisSound)
 {
-    auto state = make();
-    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
-    state->setCurrentProgram (2);
-    set (*state, level, 7.5);
-    state->setCurrentProgram (firstUserSlot);
-    set (*state, level, 1.0);
-    ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "Mine", "Other"));
+    using Instance = std::unique_ptr<PresetStateManager>;
+    const auto saveNew = [] (Instance& s) { ASSERT_TRUE (s->saveAsUserPreset ("New")); };
+    const auto choose = [] (Instance& s) { s->setCurrentProgram (firstUserSlot); };
+    const auto edit = [] (Instance& s) { set (*s, level, 7.5); };
+    const auto reopen = [this] (Instance& s)
+    {
+        auto reopened = make();
+        reopened->readState (save (*s));
+        s = std::move (reopened);
+    };
 
-    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Other"));
-    EXPECT_EQ (state->getParameters().getCurrentProgram(), 2);
-    EXPECT_EQ (get (*state, level), 7.5);
+    // The track has a level of 2, and the preset "Old" one of 8.
+    const struct { const char* what; std::vector<std::function<void (Instance&)>> actions; double after; } cases[] = {
+        { "saved",                  { saveNew },            2.0 },
+        { "saved and edited",       { saveNew, edit },      7.5 },
+        { "chosen",                 { choose },             2.0 },
+        { "chosen and edited",      { choose, edit },       7.5 },
+        { "chosen and reopened",    { choose, reopen },     8.0 },
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (c.what);
+        getFile().deleteFile();
+        auto state = make();
+        set (*state, level, 8.0);
+        ASSERT_TRUE (state->saveAsUserPreset ("Old"));
+        state->setCurrentProgram (0);
+        set (*state, level, 2.0);
+
+        for (const auto& action : c.actions)
+            action (state);
+
+        const auto& params = state->getParameters();
+        const int slot = params.getCurrentProgram();
+        const auto name = state->getCurrentProgramName();
+        const double before = get (*state, level);
+
+        ASSERT_TRUE (state->deleteUserPreset (slot, name));
+        EXPECT_EQ (state->getCurrentProgramName(), "Default");
+        EXPECT_EQ (get (*state, level), c.after);
+        EXPECT_TRUE (state->isPresetModified());
+        EXPECT_FALSE (params.isSelectable (slot));
+
+        // Another preset takes its place, and undo doesn't mix them up.
+        ASSERT_TRUE (state->saveAsUserPreset ("Next"));
+        ASSERT_EQ (params.getCurrentProgram(), slot);
+        ASSERT_TRUE (state->undo());
+        EXPECT_EQ (get (*state, level), c.after);
+        ASSERT_TRUE (state->undo());
+        EXPECT_EQ (state->getCurrentProgramName(), name);
+        EXPECT_EQ (get (*state, level), before);
+        EXPECT_EQ (params.getHiddenPresetName (slot), "Next");
+        EXPECT_TRUE (state->overwriteUserPreset (slot, name, name).failed());
+    }
+}
+
+TEST_F (State, WhoDeletesSeveralPresetsIsBackWhereHeWasBeforeTheFirst)
+{
+    const auto state = make();
+
+    for (const auto* name : { "1", "2", "3", "4" })
+        ASSERT_TRUE (state->saveAsUserPreset (name));
+
+    state->setCurrentProgram (0);
+    set (*state, level, 2.0);
+
+    for (int i = 0; i < 3; ++i)
+        state->setCurrentProgram (firstUserSlot + i);
+
+    for (const auto* name : { "3", "2", "1" })
+        ASSERT_TRUE (state->deleteUserPreset (state->getParameters().getCurrentProgram(), name));
+
+    EXPECT_EQ (state->getCurrentProgramName(), "Default");
+    EXPECT_EQ (get (*state, level), 2.0);
+
+    // Also where only the song has the preset.
     ASSERT_TRUE (state->undo());
-    EXPECT_EQ (get (*state, level), 4.5);
-    EXPECT_FALSE (state->canUndo());
+    state->setCurrentProgram (firstUserSlot + 3);
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot + 3, "4"));
+    EXPECT_EQ (state->getCurrentProgramName(), "1");
 }
 
 TEST_F (State, ChangeAfterAnUndoEndsWhatCouldBeRedone)

@@ -206,7 +206,6 @@ void PresetStateManager::apply (const PresetState& entry)
             params->selectProgram (entry.index, false);
             loadValues();
             params->returnToVersion (entry.presetVersion, entry.name, entry.edited);
-            params->renameSlot (params->getCurrentProgram(), entry.name);
             break;
 
         case PresetStateKind::abSwitch:
