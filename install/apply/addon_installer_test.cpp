@@ -984,6 +984,18 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     EXPECT_EQ(Load(victim), "v");
 }
 
+// Whoever may write there can move one of the user's links to a place that was looked at before.
+TEST_F(AddonInstallerTest, NoLinkLeadsOutOfASharedFolder)
+{
+    ShareSamples();
+    const ZString mine = Save("private/1.wav", "mine");
+    const ZAddonFolder folder(target.sampleRoot);
+    MakeLink("../private", "samples/kit");
+    EXPECT_NE(GetFailure([&] { ZFile::Delete(folder.Locate("kit/1.wav")); }), "");
+    EXPECT_NE(GetFailure([&] { ZFile::Copy(Save("new", "new"), folder.Locate("kit/1.wav")); }), "");
+    EXPECT_EQ(Load(mine), "mine");
+}
+
 TEST_F(AddonInstallerTest, WhatTakesAListsPlaceStaysAsItIs)
 {
     // A neighbour may put the user's own links and folders there.

@@ -78,7 +78,7 @@ struct ZFoundFile {
 };
 
 // A folder with the lists of all addons that are there. Together they tell whose its files are. Paths are seen from the
-// folder.
+// folder. While this lives, the folder is a platform::ClosedFolder.
 class ZAddonFolder {
 public:
     explicit ZAddonFolder(const ZString& path);
@@ -113,6 +113,7 @@ private:
     std::vector<const Entries::value_type*> Find(const ZString& path) const;
 
     const ZString m_path;
+    const platform::ClosedFolder m_closed;
     std::deque<ZAddonList> m_lists;
     // Of all lists.
     Entries m_entries;
