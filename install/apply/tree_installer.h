@@ -3,6 +3,7 @@
 #include "install/apply/bundle_draft.h"
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
+#include "platform/file.h"
 #include <deque>
 #include <functional>
 #include <map>
