@@ -557,18 +557,27 @@ TEST_F(PackageInstallerTest, NothingIsInstalledByWayOfAMovedLink)
     AddFile(script, "0.presets", "p");
     AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
     Pack(script);
-    EXPECT_EQ(Install(), "");
+    m_job.repairs = true;
     ZFile::CreatePath(Path("mine"));
-    MakeLink("../mine", "vst/link");
-    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
-    Save("vst/0.presets", "damaged");
-    dialogs.onRewrite = [&] {
+    const auto moveLink = [&] {
         ZFile::DeleteFolder(Path("vst/A.vst3"));
         ZFile::Rename(Path("vst/link"), Path("vst/A.vst3"));
     };
-    m_job.repairs = true;
-    EXPECT_NE(Install(), "");
-    EXPECT_EQ(Read("mine"), "");
+    for (const bool isMeanwhile : {false, true}) {
+        SCOPED_TRACE(isMeanwhile);
+        EXPECT_EQ(Install(), "");
+        MakeLink("../mine", "vst/link");
+        platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
+        if (isMeanwhile) {
+            Save("vst/0.presets", "damaged");
+            dialogs.onRewrite = moveLink;
+        } else {
+            moveLink();
+        }
+        EXPECT_NE(Install(), "");
+        EXPECT_EQ(Read("mine"), "");
+        ZFile::DeleteFolder(Path("vst"));
+    }
 }
 
 TEST_F(PackageInstallerTest, AnotherUsersKilledInstallationHoldsUpNobody)

@@ -35,6 +35,13 @@ static bool IsProgram(const ZInstallStep& step)
     return !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
 }
 
+// The user has moved the plug-in, and left a link to it. Where none of its files is, somebody else may have moved the
+// link.
+static bool IsMoved(const ZInstallStep& step)
+{
+    return IsProgram(step) && IsLink(step.GetPlace()) && ZFile::IsFile(step.path);
+}
+
 ZTreeInstaller::ZTreeInstaller(
     const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
     : m_package(package)
@@ -47,17 +54,17 @@ ZTreeInstaller::ZTreeInstaller(
 void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 {
     std::set<ZString> bundles;
-    // The folders of the plan, and whether the user has moved a plug-in out of them and left a link to it.
+    // The folders of the plan, and whether links may lead out of them.
     std::map<ZString, bool> roots;
     for (const ZInstallStep& step : plan) {
         m_totalWork += GetWork(step);
-        roots[step.root] |= IsProgram(step) && IsLink(step.GetPlace());
+        roots[step.root] |= IsMoved(step);
         // What a killed run has left would keep the folder around it.
         if (!step.bundle.IsEmpty() && bundles.insert(step.bundle).second)
             Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
     }
-    for (const auto& [root, hasMoved] : roots)
-        if (!hasMoved)
+    for (const auto& [root, isOpen] : roots)
+        if (!isOpen)
             m_closed.emplace_back(ToSystemPath(root));
     for (const ZInstallStep& step : plan) {
         Do(step);
