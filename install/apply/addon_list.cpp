@@ -77,10 +77,8 @@ ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
     }
     m_isOthers = IsOthers(m_path) && GetInstalledVersion();
     if (!m_problem.IsEmpty() || (IsOthers(m_path) && !m_isOthers)) {
-        version = 0;
+        Load(ZXmlItem(RootName));
         isRebuilt = true;
-        folders.clear();
-        files.clear();
     }
 }
 
@@ -89,6 +87,8 @@ void ZAddonList::Load(const ZXmlItem& tree)
     name = tree.GetAttributeText("name", name);
     version = tree.GetAttributeInt("version");
     isRebuilt = tree.GetAttributeBool("rebuilt");
+    folders.clear();
+    files.clear();
     for (const ZXmlItem& item : tree.SubItems("dir"))
         Attempt("Read path", [&] { folders.insert(GetAddonPath(item)); });
     for (const ZXmlItem& item : tree.SubItems("file"))
