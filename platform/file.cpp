@@ -11,14 +11,12 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <fstream>
-#include <linux/btrfs.h>
 #include <linux/magic.h>
 #include <memory>
 #include <mutex>
 #include <pwd.h>
 #include <sstream>
 #include <sys/file.h>
-#include <sys/ioctl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/statfs.h>
@@ -732,51 +730,10 @@ std::string FindRefusal(const std::string& path)
     return BelongsToOthers(path) ? path : IsClosed(folder) && BelongsToOthers(folder) ? folder : "";
 }
 
-// Btrfs calls free what it has promised to files whose bytes aren't on the disk yet: half a minute of a recording.
-static int64_t GetPromisedSpace(const std::string& path)
-{
-    btrfs_ioctl_fs_info_args disk = {};
-    const int handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
-    const bool isBtrfs = handle >= 0 && !ioctl(handle, BTRFS_IOC_FS_INFO, &disk);
-    if (handle >= 0)
-        close(handle);
-    if (!isBtrfs)
-        return 0;
-    std::string id;
-    for (size_t i = 0; i < sizeof disk.fsid; ++i) {
-        char digits[3];
-        snprintf(digits, sizeof digits, "%02x", disk.fsid[i]);
-        id += (i == 4 || i == 6 || i == 8 || i == 10 ? "-" : "") + std::string(digits);
-    }
-    int64_t promised = 0;
-    for (const char* name : {"bytes_may_use", "bytes_reserved"}) {
-        int64_t bytes = 0;
-        std::ifstream("/sys/fs/btrfs/" + id + "/allocation/data/" + name) >> bytes;
-        promised += bytes;
-    }
-    return promised;
-}
-
 int64_t GetFreeSpace(const std::string& path)
 {
-    const std::string nearest = ResolveNearest(path);
     struct statfs disk;
-    if (statfs(nearest.c_str(), &disk) || !disk.f_blocks)
-        return -1;
-    const int64_t free = int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
-    // It does tell, so this isn't 0.
-    return free && disk.f_type == BTRFS_SUPER_MAGIC ? std::max<int64_t>(free - GetPromisedSpace(nearest), 1) : free;
-}
-
-void FinishDeletions(const std::string& path)
-{
-    const int handle = OpenHandle(ResolveNearest(path), O_RDONLY | O_NONBLOCK);
-    if (handle < 0)
-        return;
-    __u64 transaction = 0;
-    if (!ioctl(handle, BTRFS_IOC_START_SYNC, &transaction))
-        ioctl(handle, BTRFS_IOC_WAIT_SYNC, &transaction);
-    close(handle);
+    return statfs(ResolveNearest(path).c_str(), &disk) ? 0 : int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
 }
 
 int64_t ReadConsole(void* buffer, int64_t count)

@@ -201,11 +201,9 @@ bool CanReplace(const std::string& path);
 std::string GetOwner(const std::string& path);
 // The other user's file, or closed folder, that keeps this one from changing the path. Empty if there is none.
 std::string FindRefusal(const std::string& path);
-// How many bytes this user can still write to the disk with this path; less than 0 when the disk doesn't tell. Some
-// that don't tell either give 0. Of a path that doesn't exist, its nearest folder counts.
+// How many bytes this user can still write to the disk with this path; also 0 when that is unknown. Of a path that
+// doesn't exist, its nearest folder counts.
 int64_t GetFreeSpace(const std::string& path);
-// Waits until what was deleted on the path's disk counts as free. Btrfs would take half a minute.
-void FinishDeletions(const std::string& path);
 // The path without links; empty when it leads nowhere.
 std::string ResolveLinks(const std::string& path);
 

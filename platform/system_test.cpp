@@ -1,7 +1,6 @@
 #include "platform/system.h"
 #include "platform/end_request.h"
 #include "platform/error.h"
-#include "platform/file.h"
 #include "platform/folders.h"
 #include "platform/shared_library.h"
 #include "platform/testing/faults.h"
@@ -11,7 +10,6 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sys/file.h>
-#include <sys/mount.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -58,29 +56,6 @@ TEST(System, FoldersFollowTheDesktopStandard)
     for (const char* name : {"PUBLICSHARE", "VIDEOS", "PICTURES"})
         EXPECT_EQ(platform::UserFolder(name), "") << name;
     EXPECT_EQ(std::filesystem::path(platform::ProgramPath()).filename(), "platform_test");
-    std::filesystem::remove_all(root);
-}
-
-TEST(System, BtrfsTellsWhatIsFreeNow)
-{
-    const std::string root = testing::TempDir() + "btrfs_test";
-    std::filesystem::create_directories(root + "/disk");
-    const std::string mount = "cd '" + root
-        + "' && truncate -s 300M image && PATH=$PATH:/sbin:/usr/sbin mkfs.btrfs -q image && mount -o loop image disk";
-    if (std::system(("(" + mount + ") >/dev/null 2>&1").c_str())) {
-        std::filesystem::remove_all(root);
-        GTEST_SKIP() << "needs root, and mkfs.btrfs";
-    }
-    const int64_t before = platform::GetFreeSpace(root + "/disk");
-    constexpr int64_t Size = 20 << 20;
-    std::ofstream(root + "/disk/recording") << std::string(Size, 'x') << std::flush;
-    EXPECT_LE(platform::GetFreeSpace(root + "/disk/recording"), before - Size);
-
-    EXPECT_EQ(platform::SyncToDisk(root + "/disk"), 0);
-    std::filesystem::remove(root + "/disk/recording");
-    platform::FinishDeletions(root + "/disk/recording");
-    EXPECT_GT(platform::GetFreeSpace(root + "/disk"), before - Size / 2);
-    EXPECT_EQ(umount2((root + "/disk").c_str(), MNT_DETACH), 0);
     std::filesystem::remove_all(root);
 }
 

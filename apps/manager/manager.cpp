@@ -1,6 +1,7 @@
 #include "apps/manager/manager.h"
 #include "apps/manager/catalogue_loading.h"
 #include "data/file/file.h"
+#include "data/file/room.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
@@ -342,7 +343,7 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         const ZString source = ZFile::CombinePath(folder, setup.name);
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         services.RunBehindWait(news + "Updating now.", [&] {
-            RequireRoomForSetup(setup.name, ZFile::GetSize(source));
+            RequireRoom({{path, ZFile::GetSize(source)}}, setup.name);
             CopyVerified(source, path, progress);
             LaunchSelfUpdateSetup(path, progress);
         });

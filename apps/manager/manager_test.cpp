@@ -498,51 +498,21 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
 }
 
-TEST_F(ManagerTest, WhatOthersHaveRemovedIsToldOnce)
+// As after "cp -r" and "chmod -R 777".
+TEST_F(ManagerTest, SoundsThatWereCopiedToAnOpenDiskAreInstalled)
 {
-    const ZString samples = Path("samples");
-    ZFile::CreatePath(samples);
-    platform::testing::SetAccess(samples.ToUtf8().c_str(), 0777);
     PublishFluteAndOboe(1);
-    {
-        auto manager = Start("a");
-        manager->addons.InstallAll();
-        EXPECT_TRUE(FinishAddons(*manager));
-    }
-    // What the next start says.
-    const auto start = [&](const char* status) {
-        auto manager = Start("a");
-        EXPECT_TRUE(WaitFor([&] { return manager->addons.IsLookedUp() && !manager->worker.IsWorking(); }));
-        for (const ZAddon& addon : manager->model.addons)
-            EXPECT_EQ(addon.GetStatusText(), status);
-        return Join(dialogs.said, u"\n").ToUtf8();
-    };
-    const std::string loss = "The sounds of Flute, Oboe are no longer in &quot;" + samples.ToUtf8() + "&quot;";
-    EXPECT_EQ(start("Installed version 1"), "");
-
-    // Not all of them use ZHarborkeep for it. Each time the addons come back.
-    for (const bool hasList : {false, true}) {
-        SCOPED_TRACE(hasList);
-        ZFile::CopyFolder(samples, Path("copy"));
-        for (const char* name : {"Flute", "Oboe"}) {
-            ZFile::Delete(ZFormat("{0}/{1}.wav", samples, name));
-            if (!hasList)
-                ZFile::Delete(ZFormat("{0}/InstalledAddons/{1}_1.zproduct.xml", samples, name));
-        }
-        EXPECT_TRUE(start("").starts_with(loss));
-        EXPECT_EQ(start(""), "");
-        // Nor does a drive that was away meanwhile change that.
-        ZFile::Rename(samples, Path("away"));
-        MakeLink("drive", "samples");
-        EXPECT_EQ(start("Installed version 1"), "");
-        ZFile::Delete(samples);
-        ZFile::Rename(Path("away"), samples);
-        EXPECT_EQ(start(""), "");
-        ZFile::DeleteFolder(samples);
-        ZFile::Rename(Path("copy"), samples);
-        platform::testing::SetAccess(samples.ToUtf8().c_str(), 0777);
-        EXPECT_EQ(start("Installed version 1"), "");
-    }
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    const std::filesystem::path copy = Path("copy").ToUtf8();
+    std::filesystem::copy(Path("samples").ToUtf8(), copy, std::filesystem::copy_options::recursive);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(copy))
+        std::filesystem::permissions(entry, std::filesystem::perms::all);
+    std::filesystem::permissions(copy, std::filesystem::perms::all);
+    EXPECT_EQ(ChangeFolder(*manager, "copy"), "");
+    for (const ZAddon& addon : manager->model.addons)
+        EXPECT_EQ(addon.GetStatusText(), "Installed version 1");
 }
 
 TEST_F(ManagerTest, SamplesInTheFolderForDrumsStaySamples)
@@ -601,58 +571,38 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
     EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1;Styles.wav=Styles 1");
 }
 
-TEST_F(ManagerTest, AddonsThatDontFitAreToldOfTogether)
+TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
 {
     constexpr int64_t MB = 1 << 20;
     ZFile::CreatePath(Path("m"));
-    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + 4 * MB);
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + 8 * MB);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
-    for (const char* name : {"Flute", "Oboe"})
+    SetSampleRoot(Path("m/samples"));
+    for (const char* name : {"Flute", "Harp", "Oboe"})
         server->AddAddon(name, 1, 5 * MB / 2);
-    const auto publishSizes = [&](const ZString& size) {
-        for (ZXmlItem& addon : server->addons)
-            addon.SetAttribute("size", size);
-        server->Save();
-    };
-    const auto tell = [&](ZManager& manager) {
-        EXPECT_TRUE(FinishAddons(manager));
-        return Join(std::exchange(dialogs.said, {}), u"\n");
-    };
-    publishSizes("2.5 MB");
-    auto manager = Start("m");
-    const auto installAll = [&] {
+    server->Save();
+    {
+        auto manager = Start("m");
         manager->addons.InstallAll();
-        // The question.
-        dialogs.said.clear();
-        return tell(*manager);
-    };
-    TakeRequests("");
-    const ZString together = installAll();
-    EXPECT_GE(together.Find(u"for Flute, Oboe: 5 MB is needed"), 0) << together.ToUtf8();
-    EXPECT_EQ(TakeRequests(".zproduct"), "");
-    manager->addons.Switch(manager->model.addons[0]);
-    EXPECT_EQ(tell(*manager), "");
-    manager->addons.Switch(manager->model.addons[1]);
-    EXPECT_GE(tell(*manager).Find(u"for Oboe: 2 MB is needed"), 0);
-
-    // The catalogue doesn't tell: each is judged when its turn comes.
-    manager.reset();
-    server->AddAddon("Harp", 1, 5 * MB / 2);
-    publishSizes("");
-    manager = Start("m");
-    const ZString apart = installAll();
-    EXPECT_GE(apart.Find(u"for Oboe: 2 MB is needed"), 0) << apart.ToUtf8();
-    EXPECT_GE(apart.Find(u"Nor is there room for: Harp"), 0) << apart.ToUtf8();
+        EXPECT_TRUE(FinishAddons(*manager));
+        // Its file would fit, but not with its sounds.
+        EXPECT_TRUE(dialogs.HasSaid("for Harp: ")) << Join(dialogs.said, u"\n").ToUtf8();
+        // The question, and one box.
+        EXPECT_EQ(dialogs.said.size(), 2u);
+    }
+    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct ");
 
     // Nobody has asked for an update.
-    manager.reset();
-    server->AddAddon("Flute", 2, 5 * MB / 2);
+    server->AddAddon("Flute", 2, 4 * MB);
     server->Save();
-    manager = Start("m");
-    EXPECT_TRUE(WaitFor([&] { return manager->GetStatusText().Find(u"The update of Flute has to wait") >= 0; }));
+    auto manager = Start("m");
+    EXPECT_TRUE(WaitFor([&] {
+        return manager->GetStatusText().StartsWith(
+            u"The update of Flute has to wait until the next start. There is not enough room");
+    }));
     EXPECT_EQ(Join(dialogs.said, u"\n"), "");
-    EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Flute_2.zproduct")));
+    EXPECT_EQ(TakeRequests(".zproduct"), "");
 }
 
 TEST_F(ManagerTest, AddonFilesThatAreThereNeedNoRoom)
@@ -664,8 +614,6 @@ TEST_F(ManagerTest, AddonFilesThatAreThereNeedNoRoom)
     ZFile::CreatePath(Path("m/Corvinta"));
     for (const char* name : {"Flute", "Oboe"}) {
         server->AddAddon(name, 1);
-        // With updates that this machine doesn't have.
-        server->addons.FindSubItemWhere("item", "name", name)->SetAttribute("size", "9 MB");
         for (const char* ending : {"", ".md5"})
             ZFile::CopyToFolder(server->GetPath(ZFormat("Addons/{0}_1.zproduct{1}", name, ending)), Path("m/Corvinta"));
     }
@@ -686,7 +634,6 @@ TEST_F(ManagerTest, ADownloadThatHasBegunGoesOnWhateverIsAskedForNext)
         GTEST_SKIP() << "needs root";
     server->AddAddon("Flute", 1, 3 << 20);
     server->AddAddon("Orchestra", 1, 9 << 20);
-    server->addons.FindSubItemWhere("item", "name", "Orchestra")->SetAttribute("size", "9 MB");
     server->Save();
     http->AddFault({.path = "Flute_1.zproduct", .count = 1, .dropAt = 2 << 20, .bytesPerSecond = 2'000'000});
     auto manager = Start("m");
@@ -695,7 +642,7 @@ TEST_F(ManagerTest, ADownloadThatHasBegunGoesOnWhateverIsAskedForNext)
     manager->addons.Switch(manager->model.addons[1]);
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_TRUE(manager->model.addons[0].IsInstalled());
-    EXPECT_TRUE(dialogs.HasSaid("for Orchestra: 9 MB is needed")) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_TRUE(dialogs.HasSaid("for Orchestra: ")) << Join(dialogs.said, u"\n").ToUtf8();
     EXPECT_EQ(dialogs.said.size(), 1u);
 }
 
@@ -714,33 +661,37 @@ TEST_F(ManagerTest, ADownloadThatKeepsFailingHidesNoLackOfRoom)
         manager->addons.Switch(addon);
         EXPECT_TRUE(WaitFor([&] { return manager->GetStatusText().Find(u"Flute has failed") >= 0; }));
     }
-    EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("for Orchestra: 9 MB is needed"); }));
+    EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("for Orchestra: "); }));
     EXPECT_TRUE(manager->model.addons[0].IsQueued());
 }
 
-TEST_F(ManagerTest, WhoLacksRoomForSoundsLearnsWhatHelpsOnTheirDisk)
+TEST_F(ManagerTest, AnAddonWhoseSoundsDontFitIsFetchedOnce)
 {
     constexpr int64_t MB = 1 << 20;
-    ZFile::CreatePath(Path("m"));
-    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + 4 * MB);
+    ZFile::CreatePath(Path("samples"));
+    const platform::testing::SmallDisk disk(Path("samples").ToUtf8(), SpareRoom + 4 * MB);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     server->AddAddon("Flute", 1, 5 * MB / 2);
     server->Save();
-    SetSampleRoot(Path("m/samples"));
-    for (const char* machine : {"m", "a"}) {
-        const bool isOneDisk = machine == std::string("m");
-        Save(ZFormat("{0}/PKG/Kernel.pkgm", machine), std::string(MB, 'x'));
-        if (!isOneDisk)
-            Save("m/recording", std::string(2 * MB, 'x'));
-        auto manager = Start(machine);
+    http->AddFault(
+        {.path = "Flute_1.zproduct", .meanwhile = [&] { Save("samples/recording", std::string(2 * MB, 'x')); }});
+    {
+        auto manager = Start("a");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(FinishAddons(*manager));
-        EXPECT_TRUE(dialogs.HasSaid("for addon Flute: 2 MB is needed")) << Join(dialogs.said, u"\n").ToUtf8();
-        EXPECT_EQ(dialogs.HasSaid("The download takes another 2 MB, and has been deleted again."), isOneDisk);
-        EXPECT_EQ(dialogs.HasSaid("Delete installation packages"), isOneDisk);
-        EXPECT_EQ(ZFile::Exists(Path(ZFormat("{0}/Corvinta/Flute_1.zproduct", machine))), !isOneDisk);
+        EXPECT_EQ(dialogs.said.size(), 1u);
+        EXPECT_TRUE(dialogs.HasSaid("a/Corvinta/Flute_1.zproduct")) << Join(dialogs.said, u"\n").ToUtf8();
+        EXPECT_TRUE(dialogs.HasSaid("There is not enough room in"));
     }
+    ZFile::Delete(Path("samples/recording"));
+    auto manager = Start("a");
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_FALSE(manager->model.addons[0].IsInstalled()) << "Nobody has asked again.";
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(manager->model.addons[0].IsInstalled());
+    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct ");
 }
 
 TEST_F(ManagerTest, AnUpdateWhoseSoundsDontFitIsFetchedOnce)
@@ -772,48 +723,13 @@ TEST_F(ManagerTest, AnUpdateWhoseSoundsDontFitIsFetchedOnce)
     }
     const ZString status = manager->GetStatusText();
     // The window leaves out the middle of a long text.
-    EXPECT_GE(status.Mid(status.Length() - 80).Find(u"5 MB is needed"), 0) << status.ToUtf8();
-
-    // What the user asks for is tried, whatever is known of it.
-    manager->addons.InstallAgain(manager->model.addons[0]);
-    EXPECT_EQ(getFetched(), "Flute_2.zproduct ");
+    EXPECT_GE(status.Mid(status.Length() - 80).Find(u"but only "), 0) << status.ToUtf8();
 
     manager.reset();
     ZFile::Delete(Path("m/recording"));
     manager = Start("m");
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 2);
-}
-
-// They go to the home folder, wherever the sounds are.
-TEST_F(ManagerTest, InstrumentsThatDontFitTakeNoRoomWithTheirDownload)
-{
-    constexpr int64_t MB = 1 << 20;
-    const ZString home = GetSystemPath(ZFolder::UserData);
-    const platform::testing::SmallDisk disk(home.ToUtf8(), SpareRoom + 4 * MB);
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
-    SetSampleRoot(Path("samples"));
-    ZFile::CreatePath(home + "/m");
-    platform::testing::MakeLink((home + "/m").ToUtf8().c_str(), Path("m").ToUtf8().c_str());
-    server->AddAddon("Flute", 1, 5 * MB / 2, {}, "Devices");
-    server->AddAddon("Oboe", 1, 0, {}, "Devices");
-    server->Save();
-    {
-        auto manager = Start("m");
-        manager->addons.InstallAll();
-        EXPECT_TRUE(FinishAddons(*manager));
-        EXPECT_TRUE(dialogs.HasSaid("The download takes another 2 MB, and has been deleted again."));
-    }
-    EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Flute_1.zproduct")));
-    server->AddAddon("Oboe", 2, 5 * MB / 2, {}, "Devices");
-    server->Save();
-    for (const char* fetched : {"Oboe_2.zproduct ", ""}) {
-        auto manager = Start("m");
-        EXPECT_TRUE(WaitFor([&] { return manager->GetStatusText().Find(u"The update of Oboe has to wait") >= 0; }));
-        EXPECT_EQ(TakeRequests("_2.zproduct"), fetched);
-        EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta/Oboe_2.zproduct")));
-    }
 }
 
 TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
@@ -1139,30 +1055,6 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_TRUE(large.IsInstalled());
 }
 
-TEST_F(ManagerTest, AStoppedDownloadGivesAFullDiskItsRoomBack)
-{
-    ZFile::CreatePath(Path("m"));
-    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (5 << 20));
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
-    server->AddAddon("Large", 1, 3 << 20);
-    server->Save();
-    http->AddFault({.path = "Large_1.zproduct", .stallAt = (2 << 20) + 5});
-    auto manager = Start("m");
-    ZAddon& large = manager->model.addons[0];
-    manager->addons.Switch(large);
-    EXPECT_TRUE(WaitFor([&] { return ZFile::GetSize(Path("m/Corvinta/Large_1.zproduct")) == 2 << 20; }));
-
-    // A recording takes all there is, but not what the download gives back, which may do so before it is stopped.
-    const std::string recording(size_t(platform::GetFreeSpace(Path("m").ToUtf8())), 'x');
-    std::ofstream(Path("m/recording").ToUtf8()) << recording << std::flush;
-    manager->addons.Switch(large);
-    EXPECT_TRUE(WaitFor([&] { return large.GetActivity() == ZAddon::Activity::None; }));
-    EXPECT_FALSE(ZFile::Exists(Path("m/Corvinta")));
-    EXPECT_EQ(manager->model.settings.GetProblem(), "");
-    EXPECT_EQ(LoadCheckedFromFile(Path("m/Settings.xml")).begin()->GetAttributeText("Download"), "0");
-}
-
 TEST_F(ManagerTest, AFileOfTheUsersWaitsForNoDownload)
 {
     server->AddAddon("Large", 1, 3 << 20);
@@ -1373,7 +1265,8 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 2");
-    EXPECT_TRUE(dialogs.HasSaid("Cannot download Flute, Oboe addon in offline mode. Addon is not present"));
+    EXPECT_TRUE(WaitFor(
+        [&] { return dialogs.HasSaid("Cannot download Flute, Oboe addon in offline mode. Addon is not present"); }));
 
     // A damaged folder changes nothing.
     manager->installer.UninstallAll();
@@ -1475,7 +1368,7 @@ TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
 TEST_F(ManagerTest, OfflineDataOnASmallDiskIsNeverLostForDataThatDoesntFit)
 {
     ZFile::CreatePath(Path("stick"));
-    const platform::testing::SmallDisk disk(Path("stick").ToUtf8(), 4'000'000);
+    const platform::testing::SmallDisk disk(Path("stick").ToUtf8(), SpareRoom + 4'000'000);
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     server->AddPlugins({"Alpha"}, "17.01");
@@ -1587,7 +1480,7 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
 }
 
 // As with a quota, of which the disk doesn't tell.
-TEST_F(ManagerTest, OfflineAddonsThatDontFitLeaveTheUserHisRoom)
+TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01", 3'000'000);
@@ -1603,9 +1496,9 @@ TEST_F(ManagerTest, OfflineAddonsThatDontFitLeaveTheUserHisRoom)
         if (isFull)
             disk.emplace(2'000'000);
         EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
-        EXPECT_EQ(ZFile::Exists(Path("offline/Corvinta/Air.zproduct")), !isFull);
+        EXPECT_EQ(ZFile::Exists(Path("offline/Corvinta/Brass.zproduct")), !isFull);
     }
-    EXPECT_TRUE(dialogs.HasSaid("There is not enough room for the addons, which take 2 MB. Error writing"));
+    EXPECT_TRUE(dialogs.HasSaid("Error writing"));
 }
 
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
@@ -1701,8 +1594,6 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         const char* requests;
     } cases[] = {
         {"new", "02.12", "", setup, true, true, "s_setup.exe "},
-        {"needs the room of a copy", "02.12", "", "#!/bin/sh\n[ ! -e '" + found.ToUtf8() + "' ] || exit 1\n" + setup,
-            true, true, "s_setup.exe "},
         {"found", "02.12", setup, setup, true, true, ""},
         {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
         {"no list", "02.12", setup, setup, false, false, ""},
@@ -1765,8 +1656,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");
 }
 
-// Both lie in the home until the setup has ended.
-TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
+TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
 {
     constexpr int64_t MB = 1 << 20;
     const char* const name = "ZHarborkeep_02_12_setup.exe";
@@ -1781,7 +1671,7 @@ TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
     for (const bool hasRoom : {false, true})
         for (const char* source : {"server", "user's downloads", "stick"}) {
             SCOPED_TRACE(source + std::string(hasRoom ? ", with room" : ", without"));
-            const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (hasRoom ? 5 : 3) * MB);
+            const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (hasRoom ? 3 : 1) * MB);
             if (!disk.IsMounted())
                 GTEST_SKIP() << "needs root";
             for (const ZString& path : {downloads, GetInstalledManager()})
@@ -1796,14 +1686,12 @@ TEST_F(ManagerTest, ASetupNeedsRoomForItselfAndForItsProgram)
             if (!isOnline)
                 manager->LoadOfflineData(Path("stick"));
             EXPECT_EQ(manager->isReplaced, hasRoom);
-            EXPECT_EQ(dialogs.HasSaid("4 MB is needed, and 10 MB more"), !hasRoom)
-                << Join(dialogs.said, u"\n").ToUtf8();
+            EXPECT_EQ(dialogs.HasSaid("There is not enough room in "), !hasRoom) << Join(dialogs.said, u"\n").ToUtf8();
             EXPECT_EQ(TakeRequests(".exe") != "", hasRoom && source == std::string("server"));
             EXPECT_EQ(Read(folder), "");
         }
 }
 
-// What the user records during the download may have taken it. Here the programs' disk never had it.
 TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
 {
     constexpr int64_t MB = 1 << 20;
@@ -1817,9 +1705,7 @@ TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     EXPECT_FALSE(Start("home", true)->isReplaced);
-    EXPECT_TRUE(dialogs.HasSaid("2 MB is needed, and 10 MB more")) << Join(dialogs.said, u"\n").ToUtf8();
-    EXPECT_FALSE(dialogs.HasSaid("install Harborkeep manually"));
-    EXPECT_EQ(Read(GetSystemPath(ZFolder::OwnTemporary)), "");
+    EXPECT_TRUE(dialogs.HasSaid("There is not enough room in ")) << Join(dialogs.said, u"\n").ToUtf8();
 }
 
 TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)

@@ -1,6 +1,7 @@
 #include "data/file/mapped_file_stream.h"
 #include "data/file/room.h"
 #include "data/file/testing/test_folder.h"
+#include "foundation/text/format.h"
 #include <random>
 
 class FileStream : public FolderTest { };
@@ -99,21 +100,20 @@ TEST_F(FileStream, ReportsAFullDiskAtTheLatestWhenClosed)
 TEST_F(FileStream, RequiresRoomWhereTheDiskTellsThatItHasLess)
 {
     constexpr int64_t TooMuch = int64_t(1) << 60;
-    EXPECT_NO_THROW(RequireRoom(m_folder, 0, "nothing"));
-    EXPECT_NO_THROW(RequireRoom("/proc", TooMuch, "a disk that tells nothing"));
+    EXPECT_NO_THROW(RequireRoom({{Path("a"), 0}}, "nothing"));
+    EXPECT_NO_THROW(RequireRoom({{"/proc/a", TooMuch}}, "a disk that tells nothing"));
     try {
-        RequireRoom(Path("not/made yet"), TooMuch, "addon Brass");
+        RequireRoom({{Path("not/made yet/a"), 1}, {Path("not/b"), TooMuch - 1}}, "addon Brass");
         ADD_FAILURE();
     } catch (const ZException& exception) {
         EXPECT_EQ(exception.GetCode(), ZErrorCode::NoRoom);
-        EXPECT_TRUE(exception.GetMessage().ContainsNoCase(u"for addon Brass: 1099511627776 MB is needed, and 10 MB"))
-            << exception.GetMessage().ToUtf8();
+        const ZString expected = ZFormat("There is not enough room in \"{0}\" for addon Brass: {1} MB must be free, ",
+            Path("not"), (TooMuch + SpareRoom) >> 20);
+        EXPECT_TRUE(exception.GetMessage().StartsWith(expected)) << exception.GetMessage().ToUtf8();
     }
     const platform::testing::SmallDisk disk(m_folder.ToUtf8(), SpareRoom + 8192);
     if (!disk.IsMounted())
         GTEST_SKIP() << "Only root can mount a disk.";
-    EXPECT_NO_THROW(RequireRoom(m_folder, 8192, "what fits"));
-    EXPECT_THROW(RequireRoom(m_folder, 8193, "what doesn't"), ZException);
     // A file of holes, whose successor lies beside it until that is complete.
     const ZString former = Save("former", "");
     std::filesystem::resize_file(former.ToUtf8(), 4096);

@@ -47,10 +47,5 @@ ZString FormatRoom(int64_t bytes);
 //
 //     RequireRoom(folder, size, "addon Brass");
 void RequireRoom(const ZString& folder, int64_t bytes, const ZString& what);
-// The disk tells that it has less than the spare room.
-bool LacksSpareRoom(const ZString& folder);
-// The disk tells 0. Where it doesn't know, there is room all the same.
-bool MayBeFull(const ZString& folder);
-
 // What is deleted in one folder frees room in the other.
 bool AreOnOneDisk(const ZString& folder, const ZString& other);

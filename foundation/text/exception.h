@@ -13,6 +13,8 @@ enum class ZErrorCode : int32_t {
     NoRoom = 259,
     // It would be written into another user's file.
     ForeignFile = 260,
+    // The message says what somebody has to do first, such as mount a drive.
+    Refused = 261,
     SocketStartup = 512,
     Transfer = 513,
     Drawing = 768,

@@ -26,21 +26,6 @@ ZString FormatByteSize(int64_t bytes)
     return ZFormat("{0} GB", bytes >> 30);
 }
 
-int64_t ParseByteSize(const ZString& text)
-{
-    size_t read = 0;
-    const double number = std::clamp(ParseDouble(text, &read), 0.0, 1e6);
-    ZString unit = text.Mid(int32_t(read));
-    unit.Trim();
-    double size = 1;
-    for (const char16_t* name : {u"B", u"kB", u"MB", u"GB"}) {
-        if (EqualNoCase(unit, name))
-            return int64_t(number * size);
-        size *= 1024;
-    }
-    return 0;
-}
-
 ZString FormatMilliseconds(double seconds)
 {
     const double size = std::abs(seconds);

@@ -7,8 +7,6 @@
 ZString FormatTimeSpan(int64_t seconds);
 // "2047 B", "2 kB", "2 MB", "2 GB": the next unit begins at two of it.
 ZString FormatByteSize(int64_t bytes);
-// The way back, also for "1.5 GB"; 0 when the text is no such size.
-int64_t ParseByteSize(const ZString& text);
 // "0.50 ms", "50 ms"
 ZString FormatMilliseconds(double seconds);
 // For an axis: "2 s", "1,5", or "1500ms" where milliseconds are allowed.

@@ -2,24 +2,6 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(Units, ReadsByteSizes)
-{
-    const struct {
-        const char* text;
-        int64_t expected;
-    } cases[] = {
-        {"2047 B", 2047},
-        {"3 kB", 3072},
-        {"1.5 GB", int64_t(3) << 29},
-        {"1,5MB", 3 << 19},
-        {"-3 MB", 0},
-        {"large", 0},
-        {"", 0},
-    };
-    for (const auto& c : cases)
-        EXPECT_EQ(ParseByteSize(c.text), c.expected) << c.text;
-}
-
 TEST(Units, FormatsQuantities)
 {
     const struct {

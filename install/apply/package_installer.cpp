@@ -184,63 +184,18 @@ std::set<ZString> CheckReach(ZInstallPlan& plan, const ZInstallRecord& record, c
     return unmerged;
 }
 
-// --- Room on the disk ---
-
 // Presets that are merged into a file don't count.
-bool WillWrite(const ZInstallStep& step, const ZPackageJob& job)
+std::vector<ZNewFile> FindNewFiles(const ZInstallPlan& plan, const ZPackageJob& job)
 {
-    if (step.kind != Kind::WriteFile)
-        return false;
-    const bool isThere = step.hasVersion && !job.repairs && GetMark(*step.item).MatchesStatus(step.path);
-    return IsGone(step.path) || (ReplacesFile(step) && !isThere);
-}
-
-int64_t GetNewSize(const ZInstallStep& step)
-{
-    return step.kind == Kind::WriteFile ? step.item->GetAttributeInt64("filesize") : 0;
-}
-
-// Asks each disk for what it gets. Throws when one lacks room.
-void RequireRoomFor(const ZInstallPlan& plan, const std::function<int64_t(const ZInstallStep&)>& getSize)
-{
-    // Any folder may be a link to another disk.
-    std::map<ZString, int64_t> folders;
-    for (const ZInstallStep& step : plan)
-        if (const int64_t size = getSize(step))
-            folders[GetDirectory(step.path)] += size;
-    std::map<std::string, int64_t> disks;
-    for (const auto& [folder, size] : folders)
-        disks[platform::GetMountPoint(ToSystemPath(folder))] += size;
-    for (const auto& [disk, size] : disks)
-        RequireRoom(ZString::FromFileName(disk), size, "the new files");
-}
-
-void CheckRoom(const ZInstallPlan& plan, const ZPackageJob& job)
-{
-    // Most disks have room for all, and no file needs to be looked at.
-    if (Attempt("Check room", [&] { RequireRoomFor(plan, GetNewSize); }))
-        return;
-    // Programs lie beside their predecessors until all are complete. Other files are replaced one by one.
-    RequireRoomFor(plan, [&](const ZInstallStep& step) {
-        const int64_t freed = IsProgram(step) ? 0 : std::max<int64_t>(ZFile::GetSize(step.path), 0);
-        return WillWrite(step, job) ? GetNewSize(step) - freed : 0;
-    });
-}
-
-// Where a disk doesn't tell how much is free, or sets the user a limit, only the writing finds out.
-void TellSizeIfFull(const ZInstallPlan& plan, const ZPackageJob& job, const std::function<void()>& write)
-{
-    try {
-        write();
-    } catch (const ZException& exception) {
-        if (exception.GetCode() != ZErrorCode::NoRoom)
-            throw;
-        int64_t size = 0;
-        for (const ZInstallStep& step : plan)
-            size += WillWrite(step, job) ? GetNewSize(step) : 0;
-        throw ZException(
-            ZFormat("{0} The new files take {1}.", exception.GetMessage(), FormatByteSize(size)), ZErrorCode::NoRoom);
+    std::vector<ZNewFile> files;
+    for (const ZInstallStep& step : plan) {
+        if (step.kind != Kind::WriteFile)
+            continue;
+        const bool isThere = step.hasVersion && !job.repairs && GetMark(*step.item).MatchesStatus(step.path);
+        if (IsGone(step.path) || (ReplacesFile(step) && !isThere))
+            files.push_back({step.path, step.item->GetAttributeInt64("filesize"), IsProgram(step)});
     }
+    return files;
 }
 
 // --- The installation ---
@@ -266,14 +221,14 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         for (const ZInstallStep& step : plan)
             Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
         result.notes = LeaveToOthers(plan, package);
-        CheckRoom(plan, job);
+        RequireRoom(FindNewFiles(plan, job), "the new files");
         usersFiles.MakeRoom(plan, record, package);
         // Planned before the record lists the new files, and saved before the first of them, so that whatever happens
         // can be taken back.
         record.AddCleanup(plan, dropped);
     }
     record.Begin(package, plan, job.version, target);
-    TellSizeIfFull(plan, job, [&] { record.Save(); });
+    record.Save();
 
     WriteToLog("Performing installation");
     std::map<ZString, ZFileMark> written;
@@ -284,7 +239,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         // What merely looks like the package's program is never started.
         for (const ZPackageProgram& program : programs)
             installer.Enforce(program.path);
-        TellSizeIfFull(plan, job, [&] { installer.InstallTree(plan); });
+        installer.InstallTree(plan);
         for (const ZPackageProgram& program : programs)
             if (installer.HasWritten(program.path))
                 StartProgram(program, progress);

@@ -726,7 +726,7 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
     Pack(script);
     {
         platform::testing::FullDisk disk(200'000);
-        EXPECT_NE(Install().find("The new files take 292 kB."), std::string::npos);
+        EXPECT_NE(Install(), "");
     }
     EXPECT_EQ(Read("elsewhere"), "dropped=d");
     EXPECT_EQ(Install(), "");
@@ -739,11 +739,11 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
 TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
 {
     constexpr int64_t Size = 300'000;
-    // For a plug-in and a half, and two data files and a half.
+    // For a plug-in and a half, and three data files and a half.
     for (const char* folder : {"vst", "Corvinta"})
         ZFile::CreatePath(Path(folder));
     const platform::testing::SmallDisk vst(Path("vst").ToUtf8(), SpareRoom + Size * 3 / 2);
-    const platform::testing::SmallDisk data(Path("Corvinta").ToUtf8(), SpareRoom + Size * 5 / 2);
+    const platform::testing::SmallDisk data(Path("Corvinta").ToUtf8(), SpareRoom + Size * 7 / 2);
     if (!vst.IsMounted())
         GTEST_SKIP() << "needs root";
     const auto install = [&](const char* version, bool isPlugin, std::initializer_list<const char*> files) {
@@ -765,12 +765,16 @@ TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
     // The data files are replaced one by one, and a host needs the old bundle until the new one is there.
     EXPECT_EQ(install("17.02", false, {"1", "2"}), "");
     const std::string record = Load(Path("plugins.state"));
-    EXPECT_EQ(install("17.02", true, {"A.so"})
-                  .find("There is not enough room in \"" + Path("vst").ToUtf8()
-                      + "\" for the new files: 292 kB is needed, and 10 MB more for your own files"),
-        0u);
+    const auto getRefusal = [&](const char* folder) {
+        return "There is not enough room in \"" + Path(folder).ToUtf8() + "\" for the new files: ";
+    };
+    EXPECT_EQ(install("17.02", true, {"A.so"}).find(getRefusal("vst/A.vst3")), 0u);
     EXPECT_EQ(Load(Path("plugins.state")), record);
     EXPECT_EQ(Load(Path("vst/A.vst3/A.so"))[0], '1');
+    // Each is complete before its predecessor goes.
+    Save("Corvinta/mine", std::string(Size, 'm'));
+    EXPECT_EQ(install("17.03", false, {"1", "2"}).find(getRefusal("Corvinta")), 0u);
+    EXPECT_EQ(Load(Path("Corvinta/1"))[0], '2');
     // What is there already needs no room.
     EXPECT_EQ(install("17.01", true, {"A.so"}), "");
 }

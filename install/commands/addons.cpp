@@ -1,9 +1,6 @@
 #include "install/commands/addons.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
-#include "data/file/room.h"
-#include "data/file/safe_path.h"
-#include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
@@ -184,64 +181,52 @@ void ZAddons::LookAgain()
     m_services.worker.WakeAt(Clock::now());
 }
 
+// What to tell the user when he has chosen another folder, and the former one still has the sounds of addons that are
+// missing now.
+static ZString DescribeLeftSounds(const ZRecordedFolder& former, const std::vector<ZAddonRecord>& missing)
+{
+    const bool isAway = !former.GetProblem().IsEmpty();
+    ZStringArray names;
+    for (const ZAddonRecord& record : missing)
+        if (isAway || HasAddonList(former.GetPath(), record.GetFile()))
+            names.push_back(record.GetName());
+    if (names.empty())
+        return {};
+    return ZFormat(
+        "The sounds of {0} are still in \"{1}\"{2}, and instruments now look for them in another folder. Move "
+        "them there together with the folder \"InstalledAddons\", or copy both if other users need them, too, "
+        "and start ZHarborkeep again. Or install these addons again.",
+        Join(names, u", "), former.GetPath(), isAway ? ", whose drive is away" : "");
+}
+
 ZWorker::Job ZAddons::LookUpJob()
 {
-    struct Result {
-        std::optional<ZRecordedFolder> former;
-        std::map<ZString, int32_t> versions;
-        // The names of addons that the user has had in the former folder.
-        ZStringArray missing;
-        bool isAway = false;
-        // The names of addons that others have removed since the last look, and from where.
-        ZStringArray lost;
-        std::set<ZString> emptiedFolders;
-        // Their records, and those of addons that are back.
-        std::vector<ZAddonRecord> changed;
-    };
-    const auto result = std::make_shared<Result>();
-    const auto findFormer = std::exchange(m_findFormerFolder, {});
+    const auto versions = std::make_shared<std::map<ZString, int32_t>>();
+    const auto leftSounds = std::make_shared<ZString>();
     m_lookedUpRevision = m_model.GetRevision();
     return {
-        [result, findFormer] {
+        [versions, leftSounds, findFormer = std::exchange(m_findFormerFolder, {})] {
             const ZAddonTarget target = GetTarget();
-            std::optional<ZRecordedFolder>& former = result->former;
-            if (findFormer)
-                former = findFormer();
             RecordChosenFolders(target);
-            result->isAway = former && !former->GetProblem().IsEmpty();
-            for (ZAddonRecord& record : FindAddonRecords()) {
+            std::vector<ZAddonRecord> missing;
+            for (const ZAddonRecord& record : FindAddonRecords()) {
                 const int32_t version = FindInstalledVersion(record, target);
-                result->versions[record.GetFile()] = version;
-                if (former && !version && record.GetVersion()
-                    && (result->isAway || HasAddonList(former->GetPath(), record.GetFile())))
-                    result->missing.push_back(record.GetName());
+                (*versions)[record.GetFile()] = version;
+                if (!version && record.GetVersion())
+                    missing.push_back(record);
             }
+            if (findFormer)
+                *leftSounds = DescribeLeftSounds(findFormer(), missing);
         },
-        [this, result](const ZString& error) {
+        [this, versions, leftSounds](const ZString& error) {
             for (ZAddon& addon : m_model.addons)
                 if (error.IsEmpty() && !addon.IsQueued())
-                    addon.SetInstalledVersion(result->versions[addon.GetFirstFile()]);
-            // Before the next job changes them, and unless nobody sees the box any more.
-            for (const ZAddonRecord& record : result->changed)
-                if (!m_services.progress.IsClosing())
-                    Attempt("Save installation log", [&] { record.Save(); });
+                    addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
             if (std::exchange(m_installsAll, false))
                 RequestAll();
             m_services.worker.Wake();
-            if (!result->missing.empty())
-                m_services.dialogs.Inform(EscapeXmlText(ZFormat(
-                    "The sounds of {0} are still in \"{1}\"{2}, and instruments now look for them in another folder. "
-                    "Move them there together with the folder \"InstalledAddons\", or copy both if other users need "
-                    "them, too, and start ZHarborkeep again. Or install these addons again.",
-                    Join(result->missing, u", "), result->former->GetPath(),
-                    result->isAway ? ", whose drive is away" : "")));
-            if (!result->lost.empty())
-                m_services.dialogs.Inform(EscapeXmlText(ZFormat(
-                    "The sounds of {0} are no longer in \"{1}\". Another user may have removed or moved them, or "
-                    "another drive is mounted there. Choose the folder that has them in Settings, or install these "
-                    "addons again if you still need them.",
-                    Join(result->lost, u", "),
-                    Join({result->emptiedFolders.begin(), result->emptiedFolders.end()}, u"\" and \""))));
+            if (!leftSounds->IsEmpty())
+                m_services.dialogs.Inform(EscapeXmlText(*leftSounds));
         },
     };
 }
@@ -268,8 +253,10 @@ void ZAddons::BeginChanges()
 
 std::optional<ZWorker::Job> ZAddons::NextDownload()
 {
+    if (!IsLookedUp())
+        return {};
     for (ZAddon& addon : m_model.addons) {
-        if (!addon.NeedsDownload() || !IsLookedUp())
+        if (!addon.NeedsDownload())
             continue;
         if (addon.GetNextTry() > Clock::now()) {
             m_services.worker.WakeAt(addon.GetNextTry());
@@ -281,16 +268,14 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
             GiveUp(addon, exception.GetMessage());
         }
     }
-    if (!m_failedUpdates.empty())
-        return ZWorker::Job{[] {}, [this](const ZString&) { TellOfFailedUpdates(); }};
-    if (!m_missing.empty() && IsLookedUp())
-        return ZWorker::Job{[] {}, [this](const ZString&) { TellOfMissing(); }};
+    if (!m_laterTold.empty())
+        return ZWorker::Job{[] {}, [this](const ZString&) { TellOfFailures(); }};
     return {};
 }
 
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
-    const ZDownload download = addon.GetNextDownload(m_model.options.GetAddonFolder());
+    ZDownload download = addon.GetNextDownload(m_model.options.GetAddonFolder());
     // The catalogue names the file, and the folder may hold others of the user's.
     if (!IsAddonFile(download.localPath))
         throw ZException("Unknown addon type " + download.path);
@@ -299,150 +284,127 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
     const ZAddonJob job
         = {.path = file.path, .name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
-    // Nobody has asked for an update.
-    const std::vector<ZDownload> wanted
-        = addon.IsQueued() && !addon.HasBegun() ? FindWanted() : std::vector<ZDownload>();
-    const auto refusal = std::make_shared<ZString>();
-    const auto result = std::make_shared<ZDownloadResult>();
+    const auto failure = std::make_shared<ZErrorCode>(ZErrorCode::General);
     return {
-        [=, type = addon.GetType(), services = m_services] {
+        [=, type = addon.GetType(), services = m_services]() mutable {
             if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
                 throw ZException("Addon is not present in offline installation data.");
-            Attempt("Look at the folders of an addon", [&] { *refusal = FindAddonRefusal(job, type, GetTarget()); });
-            if (!refusal->IsEmpty())
-                return;
-            ZStringArray names;
-            for (const ZDownload& one : wanted)
-                names.push_back(one.name);
-            DownloadFile(services.server, download, wanted, Join(names, u", "), services.progress, *result);
+            ZString refusal;
+            Attempt("Look at the folders of an addon", [&] {
+                const ZAddonTarget target = GetTarget();
+                refusal = FindAddonRefusal(job, type, target);
+                // Otherwise most of the sounds are there, and are only replaced.
+                if (!FindInstalledVersion(ZAddonRecord(job.firstFile), target))
+                    download.contentFolder
+                        = target.GetFolder(IsDrumPack(file.path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
+            });
+            if (!refusal.IsEmpty()) {
+                *failure = ZErrorCode::Refused;
+                throw ZException(refusal);
+            }
+            DownloadFile(services.server, download, services.progress, *failure);
         },
-        [=, this, file = file](const ZString& error) mutable {
-            file.fetched = *result;
-            OnDownloaded(file, error, *refusal);
-        },
+        [=, this](const ZString& error) { OnDownloaded(file, error, *failure); },
     };
 }
 
-// The files of the addons that the user has asked for. What has begun goes on, whatever he has asked for since.
-std::vector<ZDownload> ZAddons::FindWanted() const
-{
-    std::vector<ZDownload> wanted;
-    for (const ZAddon& addon : m_model.addons)
-        if (addon.IsQueued() && !addon.HasBegun() && !m_services.mode.offline)
-            Attempt("Find wanted addon",
-                [&] { wanted.push_back(addon.GetNextDownload(m_model.options.GetAddonFolder())); });
-    return wanted;
-}
-
-void ZAddons::OnDownloaded(const File& file, const ZString& error, const ZString& refusal)
+void ZAddons::OnDownloaded(const File& file, const ZString& error, ZErrorCode failure)
 {
     ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
-    if (!file.fetched.lacksRoomForAll)
-        addon.SetBegun();
-    if (!addon.NeedsDownload()) {
+    if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
-        // On a full disk that can't be remembered before the download has given back its room.
-        m_model.settings.Save();
-    } else if (error.IsEmpty() && refusal.IsEmpty())
+    else if (error.IsEmpty())
         m_files.push_front(file);
     // Something else goes first.
     else if (m_services.progress.IsAbortRequested())
         return;
-    else if (!refusal.IsEmpty())
-        OnRefused(addon, refusal);
-    else if (file.fetched.lacksRoom)
-        OnLackOfRoom(addon, error, file.fetched.lacksRoomForAll);
-    else if (!file.fetched.canRetry)
-        OnRefused(addon, error);
+    else if (!ZRetry::CanHelp(failure))
+        OnFailed(file, ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), error), failure);
     else if (m_services.mode.offline)
-        OnMissingOffline(addon, error);
+        OnMissingOffline(file, error);
     else {
         addon.OnDownloadFailed(ZFile::GetSize(file.path));
         m_services.progress.Report(ZRetry::Describe(addon.GetName(), error), 0);
     }
 }
 
-static ZString DescribeWaitingUpdate(const ZAddon& addon, const ZString& reason)
-{
-    return ZFormat("The update of {0} has to wait until the next start. {1}", addon.GetName(), reason);
-}
+// --- Failures ---
 
-void ZAddons::OnRefused(ZAddon& addon, const ZString& refusal)
-{
-    // Nobody has asked for an update, so that is no news.
-    if (!addon.IsQueued())
-        return GiveUpDownload(addon, DescribeWaitingUpdate(addon, refusal));
-    const ZString error = ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), refusal);
-    GiveUpDownload(addon, error);
-    TellOfFailure(nullptr, error);
-}
-
-void ZAddons::OnLackOfRoom(ZAddon& addon, const ZString& error, bool isForAll)
-{
-    if (!addon.IsQueued())
-        return OnRefused(addon, error);
-    AddLackingRoom(addon.GetName(), error, m_model.options.GetAddonFolder());
-    for (ZAddon& other : m_model.addons)
-        if (isForAll && other.IsQueued() && !other.HasBegun())
-            GiveUp(other, error);
-    GiveUpDownload(addon, error);
-}
-
-void ZAddons::AddLackingRoom(const ZString& addon, const ZString& reason, const ZString& fullFolder)
-{
-    m_missing.push_back(addon);
-    if (m_missing.size() == 1) {
-        m_missingProblem = reason;
-        // Offline, nobody could fetch them again.
-        if (!m_services.mode.offline)
-            m_missingProblem += DescribeFreeableRoom(fullFolder, m_model.GetPackageCache());
-    } else {
-        m_missingProblem += (m_missing.size() == 2 ? "\n\nNor is there room for: " : ", ") + addon;
-    }
-}
-
-void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
-{
-    const auto describe = [&](const ZString& names) {
-        return ZFormat(
-            "Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by clicking "
-            "button 'Install manually/3rd party addons', or include it in offline installation data.",
-            names, error);
-    };
-    // Nobody has asked for an update.
-    if (addon.IsQueued()) {
-        m_missing.push_back(addon.GetName());
-        m_missingProblem = describe(Join(m_missing, u", "));
-    }
-    GiveUpDownload(addon, describe(addon.GetName()));
-}
-
-void ZAddons::GiveUpDownload(ZAddon& addon, const ZString& error)
-{
-    GiveUp(addon, error);
-    Changed();
-    TellOfKeptSounds(addon.GetName());
-    TellOfMissing();
-}
-
-// One box for all that were asked for together. A download that has failed may be tried again for ever, and holds up
-// nothing.
-void ZAddons::TellOfMissing()
-{
-    const auto isNext = [](const ZAddon& addon) { return addon.IsQueued() && addon.GetNextTry() <= Clock::now(); };
-    if (m_missing.empty() || !m_files.empty() || std::ranges::any_of(m_model.addons, isNext))
-        return;
-    m_missing.clear();
-    m_services.dialogs.Error(EscapeXmlText(m_missingProblem));
-}
-
-// Trying again would give the same, until the user has done something about it.
-void ZAddons::GiveUp(ZAddon& addon, const ZString& error)
+// No further try follows before the next start, which tries updates again.
+void ZAddons::GiveUp(ZAddon& addon, const ZString& status)
 {
     Dequeue(addon);
     addon.GiveUp();
-    m_services.progress.Report(error, 0);
+    m_services.progress.Report(status, 0);
+}
+
+// The first paragraph names the addon or its file.
+static ZString GetReason(const ZString& error)
+{
+    ZString reason = error.Mid(std::max(error.Find(u"\n\n"), 0));
+    reason.Trim();
+    return reason;
+}
+
+// An update comes by itself, so it is no news that one has to wait for something. The user learns why nothing comes of
+// what he has asked for, and of updates that fail all the same.
+void ZAddons::OnFailed(const File& file, const ZString& error, ZErrorCode failure)
+{
+    const ZString name = file.GetName();
+    const ZString reason = GetReason(error);
+    const bool isUpdate = file.IsUpdate();
+    ZString text = error;
+    if (isUpdate && !ZRetry::CanHelp(failure))
+        text = ZFormat("The update of {0} has to wait until the next start. {1}", name, reason);
+    else if (isUpdate)
+        TellLater("{0}\n\nZHarborkeep tries to update {1} again at its next start.", error, *file.addon);
+    else if (failure == ZErrorCode::NoRoom) {
+        text += " Make room, and then install what is still missing.";
+        DropWaiting();
+    }
+    if (file.addon)
+        GiveUp(*file.addon, text);
+    Changed();
+    if (!isUpdate && m_toldReasons.insert(reason).second)
+        m_services.dialogs.Error(EscapeXmlText(text));
+    TellOfKeptSounds(name);
+}
+
+void ZAddons::OnMissingOffline(const File& file, const ZString& error)
+{
+    constexpr const char* Text
+        = "Cannot download {1} addon in offline mode. {0} You have to i.e. install this addon manually by clicking "
+          "button 'Install manually/3rd party addons', or include it in offline installation data.";
+    if (!file.IsUpdate())
+        TellLater(Text, error, *file.addon);
+    GiveUp(*file.addon, ZFormat(Text, error, file.GetName()));
+    Changed();
+    TellOfKeptSounds(file.GetName());
+}
+
+// When one of the addons that the user has asked for doesn't fit, the others don't fill up the disk. A download that
+// waits for a better line has begun, and goes on.
+void ZAddons::DropWaiting()
+{
+    m_files.clear();
+    for (ZAddon& addon : m_model.addons)
+        if (addon.GetNextTry() == Clock::time_point())
+            Dequeue(addon);
+}
+
+void ZAddons::TellLater(const char* text, const ZString& error, const ZAddon& addon)
+{
+    m_laterTold.try_emplace(GetReason(error), Failure{text, error}).first->second.addons.push_back(addon.GetName());
+}
+
+void ZAddons::TellOfFailures()
+{
+    const auto failures = std::exchange(m_laterTold, {});
+    m_services.worker.Wake();
+    for (const auto& [reason, failure] : failures)
+        if (m_toldReasons.insert(reason).second)
+            m_services.dialogs.Error(EscapeXmlText(ZFormat(failure.text, failure.error, Join(failure.addons, u", "))));
 }
 
 // --- Installations and removals ---
@@ -517,27 +479,6 @@ static void CheckIsPackage(const ZString& path)
         throw ZException(ZFormat("\"{0}\" is damaged or incomplete, download it again.", path));
 }
 
-// Where the sounds of that addon file go.
-static ZString FindSoundFolder(const ZString& path)
-{
-    return GetTarget().GetFolder(IsDrumPack(path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
-}
-
-// The installation would have filled a disk. If the addon's file lies there, the user needs that room, and can fetch it
-// again. Gives what to tell him.
-static ZString GiveBackRoom(const ZString& path, const ZString& fullFolder)
-{
-    ZString text;
-    Attempt("Delete addon file", [&] {
-        if (!AreOnOneDisk(fullFolder, path))
-            return;
-        const int64_t size = ZFile::GetSize(path);
-        DeleteDownloaded(path, GetDirectory(GetDirectory(path)));
-        text = " " + DescribeDeletedDownload(size);
-    });
-    return text;
-}
-
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
     ZAddon* addon = file.addon;
@@ -545,7 +486,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         return {[] {}, [this](const ZString&) { OnEarlierFileMissing(); }};
     if (addon)
         addon->SetActivity(Activity::Installing);
-    const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
+    const ZString name = file.GetName();
     const ZAddonJob job = {
         .path = file.path,
         .name = name,
@@ -555,37 +496,27 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         .isVerified = file.isDownloaded,
         .keptFiles = m_keptSounds[name],
     };
-    const auto result = std::make_shared<ZAddonResult>(ZAddonResult{job.version, job.keptFiles});
-    // Empty while there is room.
-    const auto fullFolder = std::make_shared<ZString>();
+    const auto result = std::make_shared<ZAddonResult>();
+    const auto failure = std::make_shared<ZErrorCode>(ZErrorCode::General);
     return {
-        [job, result, fullFolder, isFetched = file.fetched.isFetched, services = m_services] {
+        [=, services = m_services] {
             try {
                 *result = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
             } catch (const ZException& exception) {
-                if (const auto* lackOfRoom = dynamic_cast<const ZLackOfRoom*>(&exception))
-                    *fullFolder = lackOfRoom->GetFolder();
-                else if (exception.GetCode() == ZErrorCode::NoRoom)
-                    *fullFolder = FindSoundFolder(job.path);
-                if (!fullFolder->IsEmpty() && isFetched)
-                    throw ZException(exception.GetMessage() + GiveBackRoom(job.path, *fullFolder));
+                *failure = exception.GetCode();
                 if (!job.isVerified)
                     CheckIsPackage(job.path);
                 throw;
             }
         },
-        [this, file, result, fullFolder, name](
-            const ZString& error) { OnInstalled(file, name, *result, error, *fullFolder); },
+        [=, this](const ZString& error) { OnInstalled(file, *result, error, *failure); },
     };
 }
 
-void ZAddons::OnInstalled(
-    const File& file, const ZString& name, const ZAddonResult& result, const ZString& error, const ZString& fullFolder)
+void ZAddons::OnInstalled(const File& file, const ZAddonResult& result, const ZString& error, ZErrorCode failure)
 {
     ZAddon* addon = file.addon;
     const bool isOutdated = addon && error.IsEmpty() && result.version < file.version;
-    // Nobody has asked for it, so lack of room is no news.
-    const bool isWaitingUpdate = !fullFolder.IsEmpty() && addon && file.isDownloaded && !addon->IsQueued();
     // The user is told what his own file needs.
     if (!isOutdated || file.isDownloaded)
         m_files.pop_front();
@@ -595,48 +526,18 @@ void ZAddons::OnInstalled(
             addon->SetInstalledVersion(result.version);
         else if (error.IsEmpty())
             addon->MarkInstalled(result.version);
-        // After the program's end it goes on at the next start.
-        else if (!m_services.progress.IsClosing())
-            GiveUp(*addon, isWaitingUpdate ? DescribeWaitingUpdate(*addon, error) : error);
         m_model.settings.Save();
     }
+    // What the program's end has interrupted goes on at the next start.
     if (m_services.progress.IsClosing())
         return;
-    m_keptSounds[name] = result.keptFiles;
-    const bool isUpdatedNext = error.IsEmpty() && addon && addon->NeedsDownload();
+    if (!error.IsEmpty())
+        return OnFailed(file, error, failure);
+    m_keptSounds[file.GetName()] = result.keptFiles;
     // Nobody may be there to answer a box while the other addons come.
     m_services.worker.Wake();
-    if (!fullFolder.IsEmpty() && !isWaitingUpdate)
-        AddLackingRoom(name, error, fullFolder);
-    else if (!error.IsEmpty() && !isWaitingUpdate)
-        TellOfFailure(addon, error);
-    if (!file.isDownloaded)
-        TellOfFailedUpdates();
-    if (!isUpdatedNext)
-        TellOfKeptSounds(name);
-    TellOfMissing();
-}
-
-void ZAddons::TellOfFailure(const ZAddon* addon, const ZString& error)
-{
-    // The first paragraph names the file.
-    const ZString reason = error.Mid(std::max(error.Find(u"\n\n"), 0));
-    if (addon && addon->NeedsDownload())
-        m_failedUpdates.try_emplace(reason, FailedUpdates{error}).first->second.addons.push_back(addon->GetName());
-    else if (m_toldReasons.insert(reason).second)
-        m_services.dialogs.Error(EscapeXmlText(error));
-}
-
-void ZAddons::TellOfFailedUpdates()
-{
-    const auto failedUpdates = std::exchange(m_failedUpdates, {});
-    m_services.worker.Wake();
-    // The first error stands for all.
-    for (const auto& [reason, failed] : failedUpdates)
-        if (m_toldReasons.insert(reason).second)
-            m_services.dialogs.Error(
-                EscapeXmlText(ZFormat("{0}\n\nZHarborkeep tries to update {1} again at its next start.", failed.error,
-                    Join(failed.addons, u", "))));
+    if (!addon || !addon->NeedsDownload())
+        TellOfKeptSounds(file.GetName());
 }
 
 // The addon's button brings all of its files.
@@ -653,7 +554,6 @@ void ZAddons::OnEarlierFileMissing()
     m_services.dialogs.Error(EscapeXmlText(ZFormat("{0} is an update of {1} and needs {2}, which isn't installed yet. "
                                                    "Install that file first, or choose both together.",
         GetFileName(file.path), file.addon->GetName(), missing)));
-    TellOfMissing();
 }
 
 ZStringArray ZAddons::FindInstalled()
@@ -723,8 +623,6 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
 {
     const Removal removal = m_removals.front();
     m_removals.pop_front();
-    if (m_removals.empty())
-        m_files.swap(m_laterFiles);
     m_removed.keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
     m_removed.othersAddons.insert(result.othersAddons.begin(), result.othersAddons.end());
     m_removed.missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
@@ -748,17 +646,21 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
         m_removed.failures.push_back(removal.name);
     else
         ++m_removed.count;
-    if (m_removals.empty()) {
-        if (!m_removed.failures.empty())
-            m_services.progress.Report(DescribeFailure(m_removed.failures), 0);
-        else if (m_removed.count > 1)
-            m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
-    }
+    if (m_removals.empty())
+        EndRemovals();
+}
+
+void ZAddons::EndRemovals()
+{
+    m_files.swap(m_laterFiles);
+    if (!m_removed.failures.empty())
+        m_services.progress.Report(DescribeFailure(m_removed.failures), 0);
+    else if (m_removed.count > 1)
+        m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
     if (m_services.progress.IsClosing())
         return;
     m_services.worker.Wake();
-    if (m_removals.empty())
-        TellOfRemovals();
+    TellOfRemovals();
 }
 
 void ZAddons::TellOfRemovals()

@@ -58,7 +58,10 @@ private:
         int32_t version;
         // The user's own files were not checked against an MD5 list.
         bool isDownloaded;
-        ZDownloadResult fetched = {};
+
+        ZString GetName() const { return addon ? addon->GetName() : GetFileTitle(path); }
+        // It comes by itself: nobody has asked for it.
+        bool IsUpdate() const { return addon && isDownloaded && !addon->IsQueued(); }
     };
     struct Removal {
         ZString name;
@@ -70,29 +73,25 @@ private:
     void RequestOrTell(ZAddon& addon);
     void Dequeue(ZAddon& addon);
     void BeginChanges();
-    void OnMissingOffline(ZAddon& addon, const ZString& error);
-    void TellOfMissing();
-    void GiveUp(ZAddon& addon, const ZString& error);
-    void GiveUpDownload(ZAddon& addon, const ZString& error);
     void Changed();
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZAddon& addon);
-    std::vector<ZDownload> FindWanted() const;
-    void OnDownloaded(const File& file, const ZString& error, const ZString& refusal);
-    void OnRefused(ZAddon& addon, const ZString& refusal);
-    void OnLackOfRoom(ZAddon& addon, const ZString& error, bool isForAll);
-    void AddLackingRoom(const ZString& addon, const ZString& reason, const ZString& fullFolder);
+    void OnDownloaded(const File& file, const ZString& error, ZErrorCode failure);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
-    void OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error,
-        const ZString& fullFolder);
+    void OnInstalled(const File& file, const ZAddonResult& result, const ZString& error, ZErrorCode failure);
     void OnEarlierFileMissing();
-    void TellOfFailure(const ZAddon* addon, const ZString& error);
-    void TellOfFailedUpdates();
+    void GiveUp(ZAddon& addon, const ZString& status);
+    void OnFailed(const File& file, const ZString& error, ZErrorCode failure);
+    void OnMissingOffline(const File& file, const ZString& error);
+    void DropWaiting();
+    void TellLater(const char* text, const ZString& error, const ZAddon& addon);
+    void TellOfFailures();
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
     void BeginRemovals();
     void OnUninstalled(const ZString& error, const ZAddonRemovalResult& result);
+    void EndRemovals();
     void TellOfRemovals();
     void LookAgain();
     ZWorker::Job LookUpJob();
@@ -102,10 +101,6 @@ private:
     // What addons have left as it is, by their names. The user is told when no update follows, since that may bring
     // what is there.
     std::map<ZString, std::set<ZString>> m_keptSounds;
-    // Addons that the user has asked for and can't get, since the offline data lacks them or the disk the room, and the
-    // message about them. He gets it when no other can be fetched now.
-    ZStringArray m_missing;
-    ZString m_missingProblem;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
@@ -114,13 +109,14 @@ private:
     // Why addons could not be installed, each without its name. The user is told a reason once, until he asks for
     // something again: a drive that is away holds up all of them.
     std::set<ZString> m_toldReasons;
-    // Failed updates, by the reason. They come by themselves, and the user is told of all together when no download is
-    // left.
-    struct FailedUpdates {
+    // Failures that can wait until no download is left, by their reasons: one box names all addons that failed alike.
+    struct Failure {
+        // {0} is the first error, and {1} the addons' names.
+        const char* text;
         ZString error;
         ZStringArray addons = {};
     };
-    std::map<ZString, FailedUpdates> m_failedUpdates;
+    std::map<ZString, Failure> m_laterTold;
     // What has come of the removals that were asked for together.
     struct Removed {
         int32_t count = 0;

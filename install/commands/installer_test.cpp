@@ -876,40 +876,11 @@ TEST_F(InstallerTest, AnUpdateThatDoesntFitIsntBegun)
     http->TakeRequests();
     Session session(*this, {});
     EXPECT_TRUE(session.installer.CheckForUpdates());
-    EXPECT_GE(session.Finish().Find(u"for the installation packages: 4 MB is needed"), 0);
-    EXPECT_TRUE(session.dialogs.HasSaid("&quot;Delete installation packages&quot; on the tab"));
+    EXPECT_GE(session.Finish().Find(u"for the installation packages: "), 0);
     for (const auto& request : http->TakeRequests())
         EXPECT_FALSE(request.path.ends_with(".pkgm"));
     EXPECT_EQ(FindPackages(), former);
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
-}
-
-TEST_F(InstallerTest, WhoLacksRoomForPluginsLearnsThatTheirPackagesNeedSomeToo)
-{
-    const ZString folder = GetSystemPath(ZFolder::UserData) + "/Shared";
-    ZFile::CreatePath(folder);
-    const platform::testing::SmallDisk disk(folder.ToUtf8(), SpareRoom + (2 << 20));
-    if (!disk.IsMounted())
-        GTEST_SKIP() << "needs root";
-    server->AddData("Common", "17.01", 3 << 20);
-    server->AddPlugins({"Alpha"}, "17.01");
-    const ZString failures = Session(*this, {}).Install({});
-    EXPECT_GE(failures.Find(u"for the new files: 3 MB is needed"), 0) << failures.ToUtf8();
-    EXPECT_GE(failures.Find(u"The download takes another 3 MB, and has been deleted again."), 0) << failures.ToUtf8();
-    EXPECT_TRUE(FindPackages().empty());
-
-    // Nobody is advised to delete what would only be fetched again.
-    ZFile::CopyFolder(server->GetFolder(), Path("manager"));
-    Session session(*this, {});
-    EXPECT_GE(session.Install({}).Find(u"for the new files: 3 MB is needed"), 0);
-    // Without a connection, a later repair needs them.
-    const ZStringArray packages = FindPackages();
-    session.model.SelectAll();
-    EXPECT_TRUE(session.installer.InstallChange(true, true));
-    EXPECT_GE(session.Finish().Find(u"for the new files: 3 MB is needed"), 0);
-    EXPECT_EQ(FindPackages(), packages);
-    EXPECT_FALSE(session.dialogs.HasSaid("has been deleted again"));
-    EXPECT_FALSE(session.dialogs.HasSaid("Delete installation packages"));
 }
 
 TEST_F(InstallerTest, PackagesStayWhenAnotherDiskIsFull)
@@ -929,7 +900,7 @@ TEST_F(InstallerTest, PackagesStayWhenAnotherDiskIsFull)
 }
 
 // As with a quota, of which the disk doesn't tell.
-TEST_F(InstallerTest, AFullDiskEndsTheRunAndGetsBackWhatItHasFetched)
+TEST_F(InstallerTest, AFullDiskEndsTheRun)
 {
     Release("17.01");
     EXPECT_EQ(Session(*this, {}).Install({}), "");
@@ -944,13 +915,14 @@ TEST_F(InstallerTest, AFullDiskEndsTheRunAndGetsBackWhatItHasFetched)
             disk.emplace(1'500'000);
         EXPECT_TRUE(session.installer.CheckForUpdates());
         const ZString failures = session.Finish();
-        EXPECT_EQ(failures.StartsWith(u"There is not enough room for Data_More, which takes 2 MB."), isFull)
+        EXPECT_EQ(
+            failures.StartsWith(u"The download of Data_More, which takes 2 MB, has failed. Error writing"), isFull)
             << failures.ToUtf8();
         if (!isFull)
             continue;
-        // The end of the program clears what isn't needed.
-        session.installer.ClearOldPackageFiles();
-        EXPECT_EQ(FindPackages(), former);
+        const ZStringArray packages = FindPackages();
+        EXPECT_TRUE(std::ranges::includes(packages, former));
+        EXPECT_EQ(Join(packages, u" ").Find(u"Data_More_17.02"), -1);
     }
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
 }

@@ -73,20 +73,6 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
     }
 }
 
-void CopyIfRoom(const ZStringArray& targets, const ZString& folder, const std::function<void()>& copy)
-{
-    ZStringArray added;
-    std::ranges::copy_if(targets, std::back_inserter(added), IsGone);
-    try {
-        copy();
-    } catch (const ZException& exception) {
-        if (exception.GetCode() == ZErrorCode::NoRoom)
-            for (const ZString& path : added)
-                Attempt("Delete copy", [&] { DeleteDownloaded(path, folder); });
-        throw;
-    }
-}
-
 bool IsCopied(const ZString& source, const ZString& target, const DownloadProgress& progress)
 {
     if (ZFile::IsSame(source, target))
@@ -165,24 +151,22 @@ void CopyOfflinePackages(
     if (packages.empty() || !ZFile::IsFolder(ZFile::CombinePath(folder, "PKG")))
         throw ZException("Folder with offline installation data is incomplete: missing folder with packages. \nPlease "
                          "download the offline installation data again.");
-    ZStringArray targets;
-    int64_t missing = 0;
+    std::vector<ZNewFile> missing;
     for (const ZString& name : packages) {
-        targets.push_back(JoinUntrustedPath(dataFolder, name));
+        const ZString target = JoinUntrustedPath(dataFolder, name);
         const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, name));
-        missing += size == ZFile::GetSize(targets.back()) ? 0 : size;
+        if (size != ZFile::GetSize(target))
+            missing.push_back({target, size});
     }
-    const auto copy = [&] {
-        RequireRoom(dataFolder, missing, "the installation packages");
-        for (size_t i = 0; i < packages.size(); ++i) {
-            progress.Show("Loading offline installation data...", double(i) / double(packages.size()));
-            const ZString source = ZFile::CombinePath(folder, packages[i]);
-            // There may be no room for a second copy beside one that is there. Both are read whole.
-            if (!IsCopied(source, targets[i], progress) || !IsCopied(targets[i], source, progress))
-                CopyVerified(source, targets[i], progress);
-        }
-    };
-    DescribeLackOfRoom(ZFile::CombinePath(dataFolder, "PKG"), [&] { CopyIfRoom(targets, dataFolder, copy); });
+    RequireRoom(missing, "the installation packages");
+    for (size_t i = 0; i < packages.size(); ++i) {
+        progress.Show("Loading offline installation data...", double(i) / double(packages.size()));
+        const ZString source = ZFile::CombinePath(folder, packages[i]);
+        const ZString target = JoinUntrustedPath(dataFolder, packages[i]);
+        // There may be no room for a second copy beside one that is there. Both are read whole.
+        if (!IsCopied(source, target, progress) || !IsCopied(target, source, progress))
+            CopyVerified(source, target, progress);
+    }
 }
 
 // The user's own files have no list.
@@ -199,14 +183,14 @@ static void CopyOfflineAddon(const ZString& source, const ZString& target, Downl
     CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
 }
 
-void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress, bool endsWithoutRoom)
+void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress)
 {
     ZStringArray failures;
     for (const auto& copy : copies) {
         try {
             copy();
         } catch (const ZException& exception) {
-            if (progress.IsAbortRequested() || (endsWithoutRoom && exception.GetCode() == ZErrorCode::NoRoom))
+            if (progress.IsAbortRequested())
                 throw;
             WriteToLog(exception.GetMessage());
             failures.push_back(exception.GetMessage());
@@ -227,30 +211,20 @@ void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadPro
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
 {
     std::vector<std::function<void()>> copies;
-    ZStringArray targets;
-    int64_t missing = 0;
+    std::vector<ZNewFile> missing;
     for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
         const ZString source = ZFile::CombinePath(folder, name);
         const ZString target = ZFile::CombinePath(addonFolder, name);
         if (!IsAddonFile(name) || HasOfflineAddon(source, target))
             continue;
-        missing += ZFile::GetSize(source);
-        targets.push_back(target);
+        missing.push_back({target, ZFile::GetSize(source)});
         copies.push_back([&, source, target] {
             ZFile::CreatePath(addonFolder);
             CopyOfflineAddon(source, target, progress);
         });
     }
-    RequireRoom(addonFolder, missing, "the addons");
-    try {
-        CopyIfRoom(targets, addonFolder, [&] { CopyAll(copies, progress, true); });
-    } catch (const ZException& exception) {
-        if (exception.GetCode() != ZErrorCode::NoRoom)
-            throw;
-        throw ZException(ZFormat("There is not enough room for the addons, which take {0}. {1}",
-                             FormatByteSize(missing), exception.GetMessage()),
-            ZErrorCode::NoRoom);
-    }
+    RequireRoom(missing, "the addons");
+    CopyAll(copies, progress);
 }
 
 ZOfflineSetup FindOfflineSetup(const ZString& folder)

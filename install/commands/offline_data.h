@@ -25,12 +25,8 @@ struct ZOfflineSetup {
 // A setup in the folder for a newer version of this program, or an empty name.
 ZOfflineSetup FindOfflineSetup(const ZString& folder);
 
-// Makes all copies, whichever fail, and then throws with the first reasons. Throws at once when it is aborted, and if
-// wanted when there is no room.
-void CopyAll(
-    const std::vector<std::function<void()>>& copies, const DownloadProgress& progress, bool endsWithoutRoom = false);
-// Makes copies at these paths of the folder. When the disk turns out to be full, those that are new there are deleted.
-void CopyIfRoom(const ZStringArray& targets, const ZString& folder, const std::function<void()>& copy);
+// Makes all copies, whichever fail, and then throws with the first reasons. Throws at once when it is aborted.
+void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress);
 // Copies a file that has its MD5 list beside it, and the list: whole and verified, or not at all. Replaces no file of
 // another user.
 void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress);

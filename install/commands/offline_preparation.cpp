@@ -109,6 +109,7 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
 {
     const size_t first = m_files.size();
     std::vector<double> sizes;
+    std::vector<ZDownload> downloads;
     for (const ZInstallerPackage& package : m_model.packages) {
         const ZString version = package.FindVersion(m_model.GetVersionChoice());
         if (version.IsEmpty()) {
@@ -119,7 +120,9 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
         m_files.push_back(
             {download, ZFile::CombinePath(m_folder, ZFile::RelativePath(download.localPath, m_model.dataFolder))});
         sizes.push_back(double(std::max<int64_t>(package.GetSize(version), 1)));
+        downloads.push_back(download);
     }
+    RequireRoomForAll(downloads, "the installation packages");
     const double total = std::accumulate(sizes.begin(), sizes.end(), 0.0);
     double position = 0;
     for (size_t i = 0; i < sizes.size(); ++i) {
@@ -160,13 +163,9 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
 {
     if (file.addon)
         file.addon->SetActivity(ZAddon::Activity::Downloading);
-    std::vector<ZDownload> wanted;
-    for (size_t i = m_fetched; i < m_files.size(); ++i)
-        wanted.push_back(m_files[i].download);
     return {
-        [wanted, services = m_services, &file] {
-            DownloadFile(services.server, file.download, wanted, "the offline installation data", services.progress,
-                file.fetched);
+        [services = m_services, &file] {
+            DownloadFile(services.server, file.download, services.progress, file.failure);
         },
         [this, &file](const ZString& error) {
             m_isWorking = false;
@@ -177,8 +176,8 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
             } else if (error.IsEmpty()) {
                 ++m_fetched;
                 m_retry = {};
-            } else if (!file.fetched.canRetry) {
-                End(file.fetched.lacksRoom ? GiveBackRoom(file.download.localPath, error) : error);
+            } else if (!ZRetry::CanHelp(file.failure)) {
+                End(error);
             } else if (!m_services.progress.IsAbortRequested()) {
                 m_retry.OnFailed(ZFile::GetSize(file.download.localPath));
                 m_services.progress.Report(ZRetry::Describe(file.download.name, error));
@@ -202,7 +201,7 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
         const double end = position + (SetupsFetched - PackagesCopied) / double(endings.size());
         const ZString name = GetManagerSetupName(version, ending);
         services.progress.Report("Downloading setup: " + name + " ...", position);
-        DownloadManagerSetup(name, folder, false, services.server, services.progress, position, end);
+        DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
         position = end;
         services.progress.Report("Setup: " + name + " downloaded successfully.");
     }
@@ -225,30 +224,17 @@ static void DeleteFormer(const ZString& folder, const ZString& name)
 bool ZOfflinePreparation::HasRoomBesideFormer(
     const std::vector<File>& missing, const ZString& folder, const ZStringArray& former)
 {
-    // For the MD5 list, and for what a disk adds to fill its blocks.
-    constexpr int64_t Extra = 32 << 10;
-    // A stick may be filled, the disk with the user's songs not.
-    int64_t needed = AreOnOneDisk(folder, GetSystemPath(ZFolder::Home)) && !missing.empty() ? SpareRoom : 0;
+    std::vector<ZNewFile> files;
     for (const File& file : missing)
-        needed += ZFile::GetSize(file.download.localPath) + Extra;
-    platform::FinishDeletions(ToSystemPath(folder));
-    const int64_t free = std::max<int64_t>(platform::GetFreeSpace(ToSystemPath(folder)), 0);
-    if (needed <= free)
+        files.push_back({file.target, ZFile::GetSize(file.download.localPath), true});
+    const auto requireRoom = [&] { RequireRoom(files, "the offline installation data"); };
+    if (Attempt("Check room", requireRoom))
         return true;
-    int64_t freed = 0;
+    // A deletion frees as much as an empty file that takes the former's place.
     for (const ZString& name : former)
-        freed += ZFile::GetSize(JoinUntrustedPath(folder, name));
-    if (needed <= free + freed)
-        return false;
-    // Not every disk tells how much is free. Nothing is lost by trying.
-    if (free > 0)
-        throw ZException(
-            ZFormat(
-                "There is not enough room in {0}: the new data needs {1}, and even without the former packages only "
-                "{2} would be free. The folder has been left as it was.",
-                folder, FormatRoom(needed), FormatRoom(free + freed)),
-            ZErrorCode::NoRoom);
-    return true;
+        files.insert(files.begin(), {JoinUntrustedPath(folder, name), 0});
+    requireRoom();
+    return false;
 }
 
 void ZOfflinePreparation::CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
@@ -335,14 +321,9 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
                 problems.push_back(what + exception.GetMessage());
             }
         };
-        ZStringArray targets;
-        for (const File& file : missing)
-            targets.push_back(file.target);
-        CopyIfRoom(targets, folder, [&] {
-            tryTo("all addons:\n", [&] { CopyAddons(missing, folder, services.progress); });
-            CopyPackages(missing, folder, services.progress);
-            catalogue.Save(folder);
-        });
+        tryTo("all addons:\n", [&] { CopyAddons(missing, folder, services.progress); });
+        CopyPackages(missing, folder, services.progress);
+        catalogue.Save(folder);
         eraseTargets(missing);
         for (const ZString& name : former)
             DeleteFormer(folder, name);
@@ -352,36 +333,12 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
             throw ZException("All packages successfully copied to target offline folder, but not "
                 + Join(problems, u"\n\nand not "));
     };
-    const auto lacksRoom = std::make_shared<bool>(false);
-    return {[work = std::move(work), lacksRoom] {
-                try {
-                    work();
-                } catch (const ZException& exception) {
-                    *lacksRoom = exception.GetCode() == ZErrorCode::NoRoom;
-                    throw;
-                }
-            },
-        [this, lacksRoom](const ZString& error) {
-            m_isWorking = false;
-            // Another command may have stopped it.
-            if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
-                End(*lacksRoom ? GiveBackRoom(m_folder, error) : error);
-        }};
-}
-
-// Deletes what has been fetched for this preparation and lies on the full disk, the one with that path. Gives what to
-// tell the user.
-ZString ZOfflinePreparation::GiveBackRoom(const ZString& fullPath, const ZString& error)
-{
-    ZStringArray needed;
-    for (const File& file : m_files) {
-        const ZString& path = file.download.localPath;
-        needed.push_back(path);
-        const ZString root = file.addon ? GetDirectory(GetDirectory(path)) : m_model.dataFolder;
-        if (file.fetched.isFetched && AreOnOneDisk(path, fullPath))
-            Attempt("Delete download", [&] { DeleteDownloaded(path, root); });
-    }
-    return error + DescribeFreeableRoom(fullPath, m_model.GetPackageCache(), needed);
+    return {std::move(work), [this](const ZString& error) {
+                m_isWorking = false;
+                // Another command may have stopped it.
+                if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
+                    End(error);
+            }};
 }
 
 void ZOfflinePreparation::End(const ZString& error)

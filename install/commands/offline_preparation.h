@@ -24,8 +24,8 @@ private:
         // The file's path in the offline folder.
         ZString target;
         ZAddon* addon = nullptr;
-        // The worker writes it.
-        ZDownloadResult fetched = {};
+        // Of the last try to fetch it. The worker writes it.
+        ZErrorCode failure = ZErrorCode::General;
     };
 
     bool PrepareOfflineTargetFolder();
@@ -39,7 +39,6 @@ private:
     ZWorker::Job DownloadJob(File& file);
     ZWorker::Job CreateOfflineInstallData();
     void End(const ZString& error);
-    ZString GiveBackRoom(const ZString& fullPath, const ZString& error);
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;

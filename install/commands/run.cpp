@@ -107,7 +107,7 @@ void ZInstallRun::CollectInstallations()
 
     // Each download has the part of the progress bar that its size is of all sizes.
     double position = 0;
-    bool isSound = true;
+    std::vector<ZDownload> downloads;
     for (Member& member : m_members) {
         const ZInstallerPackage& package = *member.package;
         const double start = position;
@@ -115,19 +115,24 @@ void ZInstallRun::CollectInstallations()
                                   : 1.0 / double(m_members.size());
         try {
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
-            member.formerSize = ZFile::GetSize(member.download.localPath);
             member.download.redownload = package.GetRepair() >= Repair::Recheck;
             member.download.onlyChecks = m_mode.offline;
             member.download.progressStart = start * DownloadShare;
             member.download.progressEnd = position * DownloadShare;
             member.download.beginsAnew = package.GetRepair() == Repair::Redownload;
+            downloads.push_back(member.download);
         } catch (const ZException& exception) {
             AddFailure(exception.GetMessage());
-            isSound = false;
+            GiveUpInstallations();
         }
     }
-    if (!isSound)
+    try {
+        if (!m_mode.offline)
+            RequireRoomForAll(downloads, "the installation packages");
+    } catch (const ZException& exception) {
+        AddFailure(exception.GetMessage());
         GiveUpInstallations();
+    }
 }
 
 bool ZInstallRun::HasDoneAll() const
@@ -214,12 +219,8 @@ ZWorker::Job ZInstallRun::MakeJob(
 
 ZWorker::Job ZInstallRun::DownloadJob(Member& member)
 {
-    std::vector<ZDownload> wanted;
-    for (const Member& other : m_members)
-        if (other.state == Member::State::Waiting && !m_mode.offline)
-            wanted.push_back(other.download);
-    auto work = [wanted, download = member.download, services = m_services, &member] {
-        DownloadFile(services.server, download, wanted, "the installation packages", services.progress, member.fetched);
+    auto work = [download = member.download, services = m_services, &member] {
+        DownloadFile(services.server, download, services.progress, member.failure);
     };
     return MakeJob(work, member, &ZInstallRun::OnDownloaded);
 }
@@ -236,7 +237,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         AddMissingPackage(*member.package);
         return GiveUpInstallations();
     }
-    if (!member.fetched.canRetry) {
+    if (!ZRetry::CanHelp(member.failure)) {
         AddFailure(error);
         return GiveUpInstallations();
     }
@@ -247,14 +248,6 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", member.name, error));
         GiveUpInstallations();
     }
-}
-
-// Plug-ins may go to other disks than the package files, and where the writing has failed, any of them may be full.
-static bool InstallsOnDiskWith(const ZString& cache, bool isBinary, const ZInstallTarget& target)
-{
-    const auto isThere = [&](const ZString& folder) { return AreOnOneDisk(folder, cache); };
-    return !isBinary || (target.formats.vst3 && (target.vst3Folder.IsEmpty() || isThere(target.vst3Folder)))
-        || (target.formats.vst && !target.vstFolder.IsEmpty() && isThere(target.vstFolder));
 }
 
 ZWorker::Job ZInstallRun::PackageJob(Member& member)
@@ -275,23 +268,11 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         job.version = package->GetTargetVersion();
         job.repairs = package->GetRepair() != Repair::None;
     }
-    const ZInstallTarget target = m_model.GetTarget(m_formats);
-    auto work = [job, target, cache = m_model.dataFolder, services = m_services, &member] {
+    auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, &member] {
         const auto findInstalled = [&] { member.installed = ZInstallRecord::FindInstalled(job.statePath); };
         try {
             member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
                                           : InstallPackage(job, target, services.dialogs, services.progress);
-        } catch (const ZLackOfRoom& exception) {
-            // Data goes to the disk of the package files.
-            member.lacksRoom
-                = !ZInstallerPackage::IsBinaryPackageName(member.name) || AreOnOneDisk(exception.GetFolder(), cache);
-            findInstalled();
-            throw;
-        } catch (const ZException& exception) {
-            member.lacksRoom = exception.GetCode() == ZErrorCode::NoRoom
-                && InstallsOnDiskWith(cache, ZInstallerPackage::IsBinaryPackageName(member.name), target);
-            findInstalled();
-            throw;
         } catch (...) {
             // Files may have changed all the same.
             findInstalled();
@@ -363,33 +344,6 @@ void ZInstallRun::GiveUpInstallations()
             member.state = Member::State::Failed;
 }
 
-// The user needs the room on a full disk, and can fetch again what this run has fetched.
-void ZInstallRun::GiveBackRoom()
-{
-    if (std::ranges::none_of(
-            m_members, [](const Member& member) { return member.fetched.lacksRoom || member.lacksRoom; }))
-        return;
-    int64_t deleted = 0;
-    ZStringArray needed;
-    for (const Member& member : m_members) {
-        const ZString& path = member.download.localPath;
-        if (!member.remove)
-            needed.push_back(path);
-        const int64_t size = ZFile::GetSize(path);
-        // A repair may only have fetched again what was there.
-        if (member.fetched.isFetched && size > member.formerSize
-            && Attempt("Delete package", [&] { DeleteDownloaded(path, m_model.dataFolder); }))
-            deleted += size;
-    }
-    if (deleted && std::ranges::any_of(m_members, &Member::lacksRoom))
-        AddFailure(DescribeDeletedDownload(deleted));
-    // Offline, nobody could fetch them again.
-    ZString advice = DescribeFreeableRoom(m_model.dataFolder, m_model.GetPackageCache(), needed);
-    advice.Trim();
-    if (!m_mode.offline && !advice.IsEmpty())
-        AddFailure(advice);
-}
-
 ZString DescribeDeletedDownload(int64_t size)
 {
     return ZFormat("The download takes another {0}, and has been deleted again.", FormatByteSize(size));
@@ -406,17 +360,6 @@ ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, c
     return size >= Worthwhile && AreOnOneDisk(path, packageCache)
         ? ZFormat(" \"Delete installation packages\" on the tab \"Settings\" frees {0} there.", FormatByteSize(size))
         : ZString();
-}
-
-void DescribeLackOfRoom(const ZString& packageCache, const std::function<void()>& work)
-{
-    try {
-        work();
-    } catch (const ZException& exception) {
-        if (exception.GetCode() != ZErrorCode::NoRoom)
-            throw;
-        throw ZException(exception.GetMessage() + DescribeFreeableRoom(packageCache, packageCache), ZErrorCode::NoRoom);
-    }
 }
 
 // --- The end ---
@@ -441,7 +384,6 @@ void ZInstallRun::End()
 {
     const Kind kind = m_kind;
     m_kind = Kind::None;
-    GiveBackRoom();
     // What a removal could not delete is still unwanted.
     m_model.ClearRequests(std::ranges::none_of(m_members, [](const Member& member) {
         return member.remove && member.state == Member::State::Done

@@ -9,8 +9,7 @@
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
 // whatever became of them, and then the model says what is installed.
 //
-// What doesn't fit on the disk ends the run, like a package that can't be installed, and what was fetched for it is
-// deleted where it would fill that disk.
+// What doesn't fit on the disk ends the run, like a package that can't be installed.
 //
 // Belongs to the main thread, like the model.
 class ZInstallRun : public ZEventTarget {
@@ -72,12 +71,11 @@ private:
         ZInstallerPackage* package = nullptr;
         // The plug-ins to install or remove.
         ZPluginFiles plugins;
-        // The worker writes these four.
+        // The worker writes these three.
         ZPackageResult result;
         ZInstalledPackage installed;
-        ZDownloadResult fetched;
-        // The installation would fill the disk with the package files.
-        bool lacksRoom = false;
+        // Of the last try to fetch the package.
+        ZErrorCode failure = ZErrorCode::General;
         bool remove = false;
         bool removesAll = false;
         // The installation brings another version than the one that is there, if any is.
@@ -85,8 +83,6 @@ private:
         State state = State::Waiting;
         // Not used by a removal.
         ZDownload download;
-        // Of the package file that was there before the run.
-        int64_t formerSize = 0;
         ZRetry retry;
     };
 
@@ -101,7 +97,6 @@ private:
     void TakeInstalled(const Member& member);
     void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();
-    void GiveBackRoom();
     ZString FindVersionLine(Kind kind) const;
     void End();
 
@@ -128,5 +123,3 @@ ZString DescribeDeletedDownload(int64_t size);
 // would free there. Packages that the next try needs don't count: they would only come again. Empty when it would free
 // nothing. Any thread.
 ZString DescribeFreeableRoom(const ZString& path, const ZString& packageCache, const ZStringArray& needed = {});
-// For work on the disk of the package cache: a failure for lack of room then tells that, too.
-void DescribeLackOfRoom(const ZString& packageCache, const std::function<void()>& work);

@@ -76,8 +76,8 @@ void DeleteOtherSetups(const ZString& folder, const ZString& version)
     }
 }
 
-ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool /*isStarted*/, ZServer& server,
-    DownloadProgress& progress, double progressStart, double progressEnd)
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
+    double progressStart, double progressEnd)
 {
     const ZString path = "zharborkeep/" + name;
     const ZDownload download = {
@@ -92,9 +92,6 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool /*
     try {
         DownloadFile(server, download, progress);
     } catch (const ZException& exception) {
-        // It says all.
-        if (!ZRetry::CanHelp(exception.GetCode()))
-            throw;
         if (exception.GetCode() != ZErrorCode::Transfer)
             throw ZException("Cannot save setup: " + download.localPath + u' ' + exception.GetMessage());
         throw ZException("Download error: " + exception.GetMessage() + " \nsetup file: " + name, ZErrorCode::Transfer);
@@ -102,39 +99,18 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool /*
     return download.localPath;
 }
 
-void RequireRoomForSetup(const ZString& name, int64_t size)
-{
-    RequireRoom(GetSystemPath(ZFolder::OwnTemporary), 2 * size, name);
-}
-
 ZString GetInstalledManager()
 {
     return ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta/ZHarborkeep");
 }
 
-// Every byte is written: a clone would take no room until the setup is deleted, and then perhaps the user's last.
-static void KeepSetup(const ZString& path, const ZString& usersFile)
+void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress)
 {
-    Attempt("Keep setup", [&] {
-        RequireRoom(GetDirectory(usersFile), ZFile::GetSize(path), GetFileName(path));
-        ZFile::CreatePath(GetDirectory(usersFile));
-        ZFileStream setup(path);
-        ZAtomicFileStream copy(usersFile);
-        setup.CopyTo(copy);
-        copy.Commit(ZDurability::System);
-        WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);
-    });
-}
-
-void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress, const ZString& usersFile)
-{
+    RequireRoom({{GetInstalledManager(), ZFile::GetSize(path)}}, GetFileName(path));
     WriteToLog("Launching new Harborkeep setup for update.");
     platform::ProgramResult result;
     const auto isAborted = [&] { return progress.IsAbortRequested(); };
     const int error = platform::RunProgram(ToSystemPath(path), {"/silent"}, result, isAborted);
-    // Not before, since the installation may need that room.
-    if (!usersFile.IsEmpty() && IsGone(usersFile))
-        KeepSetup(path, usersFile);
     for (const char* ending : {"", ".md5"})
         Attempt("Delete setup", [&] { ZFile::Delete(path + ending); });
     if (error)
@@ -149,38 +125,32 @@ void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress, cons
     WriteToLog("Launched new Harborkeep setup for update.");
 }
 
-// The setup's place in the user's downloads. Empty for what isn't named as a setup.
-static ZString GetUsersSetup(const ZString& path)
-{
-    return path.EndsWith(ZString(SetupEnding))
-        ? ZFile::CombinePath(GetSystemPath(ZFolder::Downloads), GetFileName(path))
-        : ZString();
-}
-
 // The server chooses the name, so no file of the user's is replaced: what is started lies in a folder of ours. His
-// downloads only lend what they have of it.
+// downloads only lend what they have of it, and get a copy when they have none.
 static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadProgress& progress)
 {
     const ZString folder = GetSystemPath(ZFolder::OwnTemporary);
     const ZString path = JoinUntrustedPath(folder, name);
-    const ZString usersFile = GetUsersSetup(path);
-    if (!usersFile.IsEmpty() && ZFile::IsFile(usersFile)) {
+    const ZString usersFile = ZFile::CombinePath(GetSystemPath(ZFolder::Downloads), GetFileName(path));
+    const bool isSetup = path.EndsWith(ZString(SetupEnding));
+    if (isSetup && ZFile::IsFile(usersFile)) {
         WriteToLog(ZFormat("\nSetup: {0} for self update already exists! User probably downloaded the latest setup "
                            "manually before and did not run it yet.",
             name));
         Attempt("Take setup", [&] {
-            RequireRoomForSetup(name, ZFile::GetSize(usersFile));
+            RequireRoom({{path, ZFile::GetSize(usersFile)}}, name);
             ZFile::Copy(usersFile, path);
         });
     }
-    DownloadManagerSetup(name, folder, true, server, progress);
-    try {
-        // What the user records meanwhile may have taken the room of the program.
-        RequireRoom(GetDirectory(GetInstalledManager()), ZFile::GetSize(path), name);
-    } catch (const ZException&) {
-        DeleteDownloaded(path, folder);
-        throw;
-    }
+    DownloadManagerSetup(name, folder, server, progress);
+    if (isSetup && IsGone(usersFile))
+        Attempt("Keep setup", [&] {
+            const int64_t size = ZFile::GetSize(path);
+            RequireRoom({{usersFile, size}, {GetInstalledManager(), size}}, name);
+            ZFile::CreatePath(GetDirectory(usersFile));
+            ZFile::Copy(path, usersFile);
+            WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);
+        });
     return path;
 }
 
@@ -258,27 +228,22 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         // An update that was broken off has left its setup there.
         DeleteOtherSetups(GetSystemPath(ZFolder::OwnTemporary), setup->version);
         ZString path;
-        run([&] {
-            DescribeLackOfRoom(model.GetPackageCache(),
-                [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); });
-        });
+        run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); });
         // The tried version must be on the disk first: a setup that doesn't help would run again at every start.
         settings.SetAttribute(TriedVersion, setup->version);
         model.settings.Save();
         if (!model.settings.GetProblem().IsEmpty())
             throw ZException(model.settings.GetProblem());
-        run([&] { LaunchSelfUpdateSetup(path, services.progress, GetUsersSetup(path)); });
+        run([&] { LaunchSelfUpdateSetup(path, services.progress); });
         settings.SetAttribute(InstalledVersion, setup->version);
         model.settings.Save();
         return true;
     } catch (const ZCancelled&) {
         return false;
     } catch (const ZException& exception) {
-        // What lacks room by itself lacks it by hand, too.
-        const ZString advice = exception.GetCode() == ZErrorCode::NoRoom
-            ? ZString()
-            : "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads");
-        ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage() + advice, services.dialogs);
+        ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
+                + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),
+            services.dialogs);
         return false;
     }
 }

@@ -20,16 +20,12 @@ ZString GetManagerSetupName(ZString version, const char* ending = SetupEnding);
 void DeleteOtherSetups(const ZString& folder, const ZString& version);
 
 // Brings a setup of that name into the folder, with its MD5 list, and gives its path. Of an existing file, the chunks
-// that match the list are kept. Throws on any failure, also when the server has no list. One that will be started there
-// needs room for its program, too.
-ZString DownloadManagerSetup(const ZString& name, const ZString& folder, bool isStarted, ZServer& server,
-    DownloadProgress& progress, double progressStart = 0, double progressEnd = 1);
+// that match the list are kept. Throws on any failure, also when the server has no list.
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
+    double progressStart = 0, double progressEnd = 1);
 
-// Throws when the folder for setups has no room for one of that size and for the program that it installs.
-void RequireRoomForSetup(const ZString& name, int64_t size);
 // Runs a setup, which must have been verified, until it has installed its version, and deletes it with its MD5 list.
-// Throws its reason when it can't be installed; what was installed before is then still there. At usersFile,
-// the user keeps a copy if there is still room for it, and no file yet.
-void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress, const ZString& usersFile = {});
+// Throws its reason when it can't be installed; what was installed before is then still there.
+void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress);
 // The program that setups install.
 ZString GetInstalledManager();

@@ -14,8 +14,6 @@
 #include "runtime/log.h"
 #include <algorithm>
 #include <chrono>
-#include <map>
-#include <optional>
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
@@ -309,46 +307,14 @@ void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
     }
 }
 
-// The whole file's size, as the MD5 list beside it tells. Nothing without a list that can be read.
-static std::optional<int64_t> ReadListedSize(const ZString& path)
+void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what)
 {
-    std::optional<int64_t> size;
-    if (ZFile::Exists(path + ".md5"))
-        Attempt("Read security info", [&] {
-            ZFileStream file(path + ".md5");
-            size = ZMd5List::Read(file).size;
-        });
-    return size;
-}
-
-// As far as anybody can tell before it begins. The catalogue's size is rounded, and an addon's also counts its updates.
-static int64_t FindMissingSize(const ZDownload& download)
-{
-    const int64_t present = std::max<int64_t>(ZFile::GetSize(download.localPath), 0);
-    int64_t size = download.size;
-    if (present < size)
-        size = ReadListedSize(download.localPath).value_or(size);
-    return std::max<int64_t>(size - present, 0);
-}
-
-static void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what)
-{
-    struct Need {
-        // Which holds all of them.
-        ZString folder;
-        int64_t bytes = 0;
-    };
-    std::map<std::string, Need> disks;
+    std::vector<ZNewFile> files;
     for (const ZDownload& download : downloads) {
-        const ZString& path = download.localPath;
-        const auto [disk, isNew] = disks.try_emplace(platform::GetMountPoint(ToSystemPath(path)));
-        Need& need = disk->second;
-        for (need.folder = isNew ? GetDirectory(path) : need.folder; !path.StartsWith(need.folder);)
-            need.folder = GetDirectory(need.folder);
-        need.bytes += FindMissingSize(download);
+        const int64_t present = std::max<int64_t>(ZFile::GetSize(download.localPath), 0);
+        files.push_back({download.localPath, std::max<int64_t>(download.size - present, 0), true});
     }
-    for (const auto& [mountPoint, need] : disks)
-        RequireRoom(need.folder, need.bytes, what);
+    RequireRoom(files, what);
 }
 
 void DownloadFile(ZServer& server, const ZDownload& download, const std::vector<ZDownload>& wanted, const ZString& what,

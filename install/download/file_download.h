@@ -13,7 +13,7 @@ struct ZDownload {
     ZString md5Path;
     // The file's path on this machine. The MD5 list is kept beside the file.
     ZString localPath;
-    // As far as the catalogue tells; 0 when that is unknown. The MD5 list has the true one.
+    // As far as the catalogue tells, for RequireRoomForAll; 0 when that is unknown. The MD5 list has the true one.
     int64_t size = 0;
     // Fetch the MD5 list again even if one is on the disk.
     bool redownload = false;
@@ -37,6 +37,10 @@ struct ZDownload {
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
 // As above, for a job, of whose failure the main thread only gets the message: ZRetry::CanHelp has to know its kind.
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure);
+
+// To be called before the first of several files is fetched: throws when there is no room for what is missing of all,
+// as far as the catalogue tells their sizes.
+void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what);
 
 // What the main thread has to know about a try, beside its failure's message.
 struct ZDownloadResult {

@@ -20,13 +20,12 @@ ZString FetchPicture(
             throw ZException("\"" + path + "\" is no picture.");
         if (ZFile::Exists(localPath))
             return localPath;
-        // A tile does without.
-        if (LacksSpareRoom(folder))
+        if (!server)
             return {};
+        RequireRoom({{localPath, MaxFileSize}}, name);
         ZMemoryStream picture;
-        if (server)
-            server->DownloadToStream(
-                path, picture, [&] { return picture.GetSize() > MaxFileSize || (isAborted && isAborted()); });
+        server->DownloadToStream(
+            path, picture, [&] { return picture.GetSize() > MaxFileSize || (isAborted && isAborted()); });
         if (picture.GetSize() > MaxFileSize)
             throw ZException("The picture \"" + path + "\" is too large.");
         if (!picture.GetSize())

@@ -25,7 +25,7 @@ public:
     // no try follows by itself before the next start.
     static bool CanHelp(ZErrorCode failure)
     {
-        return failure != ZErrorCode::NoRoom && failure != ZErrorCode::ForeignFile;
+        return failure != ZErrorCode::NoRoom && failure != ZErrorCode::ForeignFile && failure != ZErrorCode::Refused;
     }
     // Schedules no further try.
     void GiveUp() { m_nextTry = platform::main_thread::Forever; }

@@ -2,7 +2,6 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
-#include "foundation/text/units.h"
 #include "net/website.h"
 #include <algorithm>
 
@@ -61,7 +60,6 @@ ZDownload ZAddon::MakeDownload(const ZXmlItem& entry, const ZString& folder) con
         .path = path,
         .md5Path = entry.GetAttributeText("md5", path + ".md5"),
         .localPath = JoinUntrustedPath(folder, GetFileName(path)),
-        .size = ParseByteSize(entry.GetAttributeText("size")),
     };
 }
 
@@ -71,8 +69,6 @@ std::vector<ZDownload> ZAddon::GetAllDownloads(const ZString& folder) const
     for (const ZXmlItem& update : m_definition.SubItems("update")) {
         downloads.push_back(MakeDownload(update, folder));
         downloads.back().name += ZFormat("_Update{0}", VersionOf(update) - 1);
-        // The addon's own size stands for all of its files.
-        downloads.back().size = 0;
     }
     return downloads;
 }
@@ -91,7 +87,6 @@ void ZAddon::SetQueued(bool queued)
     if (queued)
         m_installedVersion = 0;
     m_retry = {};
-    m_hasBegun = false;
     m_settings.SetAttribute("Download", queued);
 }
 

@@ -50,9 +50,6 @@ public:
     bool NeedsDownload() const;
     ZRetry::Clock::time_point GetNextTry() const { return m_retry.GetNextTry(); }
     void OnDownloadFailed(int64_t bytesOnDisk) { m_retry.OnFailed(bytesOnDisk); }
-    // There was room for what had been asked for together with it.
-    bool HasBegun() const { return m_hasBegun; }
-    void SetBegun() { m_hasBegun = true; }
     // No further try until the addon is queued again.
     void GiveUp();
 
@@ -88,5 +85,4 @@ private:
     Activity m_activity = Activity::None;
     bool m_onlyDownload = false;
     ZRetry m_retry;
-    bool m_hasBegun = false;
 };
