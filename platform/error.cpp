@@ -10,8 +10,6 @@ const char* ErrorText(int error)
         return "A link on the way there belongs to another user, or leads out of a shared folder";
     if (error == ForeignFile)
         return "It belongs to another user";
-    if (error == Exchanged)
-        return "It has just been exchanged for another file";
     const char* text = strerrordesc_np(error);
     return text ? text : "No error description available.";
 }

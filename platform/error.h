@@ -7,8 +7,6 @@ namespace platform {
 constexpr int ForeignLink = -1;
 // Nothing is written into another user's file either: he could change it afterwards.
 constexpr int ForeignFile = -2;
-// What is to be replaced or deleted isn't what was looked at before.
-constexpr int Exchanged = -3;
 
 // What the system says about an error number, in English, without a line break. Take errno right after the failing
 // call: anything in between may change it.

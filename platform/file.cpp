@@ -62,25 +62,6 @@ bool GetStatusOf(const Place& place, struct stat& status)
     return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
-int CheckKnown(const Place& place, const std::optional<KnownFiles>& files)
-{
-    struct stat status;
-    if (!files || !GetStatusOf(place, status))
-        return 0;
-    const bool isLink = S_ISLNK(status.st_mode);
-    if (isLink && (fstatat(place.GetFolder(), place.GetName(), &status, 0) || !S_ISREG(status.st_mode)))
-        return Exchanged;
-    // In an empty file there is nothing to lose.
-    if (!S_ISREG(status.st_mode) || !status.st_size)
-        return 0;
-    // FAT drives keep every other second.
-    const bool isKnown = std::ranges::any_of(*files, [&](const FileStatus& file) {
-        return file.size == status.st_size && std::abs(file.writeTime - status.st_mtime) <= 1
-            && (file.owner < 0 || file.owner == status.st_uid);
-    });
-    return isKnown ? 0 : Exchanged;
-}
-
 // Leads to what was opened, wherever that is by now.
 std::string PathOf(int handle)
 {
@@ -138,33 +119,6 @@ bool IsOthers(int handle)
     struct stat data;
     return !fstat(handle, &data) && data.st_uid != geteuid()
         && (KnowsOwners(handle) || (faccessat(handle, "", W_OK, AT_EACCESS | AT_EMPTY_PATH) && errno == EACCES));
-}
-
-bool IsOpenToOthers(int handle)
-{
-    struct stat status;
-    if (fstat(handle, &status))
-        return false;
-    // On most systems the user is alone in his own group.
-    const bool isForGroup = status.st_gid != getegid() || HasAccessList(handle);
-    return status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
-}
-
-int64_t GetNanoseconds(const timespec& time)
-{
-    return int64_t(time.tv_sec) * 1'000'000'000 + time.tv_nsec;
-}
-
-// What comes to the folder from now on has this time or a later one. 0 where the disk doesn't tell.
-int64_t GetDiskTime(int folder)
-{
-    struct stat status = {};
-    const int file = OpenHandle(folder, ".", O_RDWR | O_TMPFILE);
-    if (file >= 0) {
-        fstat(file, &status);
-        close(file);
-    }
-    return GetNanoseconds(status.st_mtim);
 }
 
 int Sync(int handle)
@@ -230,30 +184,24 @@ void RemoveLeftovers(const std::string& folder)
 
 }
 
-static int GetStatus(int folder, const char* name, int flags, FileStatus& status)
+int GetStatus(const std::string& path, FileStatus& status, Links links)
 {
     struct statx data;
-    if (statx(folder, name, flags, STATX_BASIC_STATS | STATX_BTIME, &data) < 0)
+    const int flags = links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0;
+    if (statx(AT_FDCWD, path.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &data) < 0)
         return errno;
     status.isFolder = S_ISDIR(data.stx_mode);
     status.isLink = S_ISLNK(data.stx_mode);
     status.size = int64_t(data.stx_size);
     status.writeTime = data.stx_mtime.tv_sec;
     status.accessTime = data.stx_atime.tv_sec;
-    status.changeTime = data.stx_ctime.tv_sec;
     status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;
-    status.owner = data.stx_uid;
     return 0;
 }
 
-int GetStatus(const std::string& path, FileStatus& status, Links links)
-{
-    return GetStatus(AT_FDCWD, path.c_str(), links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0, status);
-}
-
-int File::Open(const std::string& path, Mode mode, Links links)
+int File::Open(const std::string& path, Mode mode)
 {
     Close();
     Place place;
@@ -263,7 +211,7 @@ int File::Open(const std::string& path, Mode mode, Links links)
         // Nothing waits for the other end of a pipe, should the file be one.
         m_handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
     } else {
-        if (int error = links == Links::Follow ? place.FindTarget(path) : place.Find(path))
+        if (int error = place.FindTarget(path))
             return error;
         if (mode == Mode::Create) {
             // A new file in place of the old one: others may have that one mapped, and it may be read-only.
@@ -346,20 +294,9 @@ int File::GetSize(int64_t& size)
     return 0;
 }
 
-int File::GetStatus(FileStatus& status) const
-{
-    return platform::GetStatus(m_handle, "", AT_EMPTY_PATH, status);
-}
-
 bool File::BelongsToOthers() const
 {
     return IsOthers(m_handle);
-}
-
-bool File::MayBeWrittenByOthers() const
-{
-    struct stat status;
-    return !fstat(m_handle, &status) && status.st_mtim.tv_nsec && KnowsOwners(m_handle) && IsOpenToOthers(m_handle);
 }
 
 void File::KeepToOwner()
@@ -367,11 +304,6 @@ void File::KeepToOwner()
     struct stat status;
     if (!fstat(m_handle, &status))
         fchmod(m_handle, status.st_mode & 0755);
-}
-
-void File::Lock()
-{
-    flock(m_handle, LOCK_SH | LOCK_NB);
 }
 
 int File::SetSize(int64_t size)
@@ -411,12 +343,12 @@ int File::CopyFrom(File& source)
     return 0;
 }
 
-int TemporaryFile::Open(const std::string& target, File& file, Rights rights, Links links)
+int TemporaryFile::Open(const std::string& target, File& file, Rights rights)
 {
     Discard();
     file.Close();
     Place place;
-    if (int error = links == Links::Follow ? place.FindTarget(target) : place.Find(target))
+    if (int error = place.FindTarget(target))
         return error;
     m_target = place.GetPath();
     struct stat status;
@@ -468,8 +400,6 @@ int TemporaryFile::GiveName(File& file, bool replaces)
 {
     Place place;
     if (int error = place.Find(m_target))
-        return error;
-    if (int error = CheckKnown(place, m_replacedFiles))
         return error;
     const std::string handle = PathOf(file.m_handle);
     // Network disks, where a file has a name from the start, may tell only now that writing failed. Any other file
@@ -561,21 +491,13 @@ int CreateFolder(const std::string& path, Rights rights)
     Place place;
     if (const int error = place.Find(path))
         return error;
-    const int64_t start = rights == Rights::AsAround ? GetDiskTime(place.GetFolder()) : 0;
     if (mkdirat(place.GetFolder(), place.GetName(), 0777) < 0)
         return errno;
-    if (rights == Rights::Usual)
-        return 0;
-    const int folder = OpenFolder(place);
-    if (folder < 0)
-        return 0;
-    // Somebody may have put another folder of this user's in its place, which is older, or holds something.
-    struct stat status;
-    std::vector<FolderEntry> entries;
-    if (!IsOthers(folder) && !fstat(folder, &status) && GetNanoseconds(status.st_mtim) >= start
-        && !ReadFolder(PathOf(folder), entries) && entries.empty())
+    const int folder = rights == Rights::AsAround ? OpenFolder(place) : -1;
+    if (folder >= 0) {
         Share(folder, place.GetFolder());
-    close(folder);
+        close(folder);
+    }
     return 0;
 }
 
@@ -599,12 +521,10 @@ int RemoveFolder(const std::string& path)
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), AT_REMOVEDIR));
 }
 
-int DeleteFile(const std::string& path, const std::optional<KnownFiles>& files)
+int DeleteFile(const std::string& path)
 {
     Place place;
-    int error = place.Find(path);
-    if (!error)
-        error = CheckKnown(place, files);
+    const int error = place.Find(path);
     return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), 0));
 }
 
@@ -770,7 +690,11 @@ bool IsOpenToOthers(const std::string& folder)
     const int handle = OpenHandle(folder, O_RDONLY | O_DIRECTORY);
     if (handle < 0)
         return false;
-    const bool isOpen = IsOthers(handle) || IsOpenToOthers(handle);
+    struct stat status = {};
+    fstat(handle, &status);
+    // On most systems the user is alone in his own group.
+    const bool isForGroup = status.st_gid != getegid() || HasAccessList(handle);
+    const bool isOpen = IsOthers(handle) || status.st_mode & (isForGroup ? S_IWGRP | S_IWOTH : S_IWOTH);
     close(handle);
     return isOpen;
 }
@@ -791,16 +715,6 @@ bool CanReplace(const std::string& path)
     return isFree && !faccessat(place.GetFolder(), "", W_OK, AT_EACCESS | AT_EMPTY_PATH);
 }
 
-bool IsLocked(const std::string& path)
-{
-    const int handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
-    if (handle < 0)
-        return false;
-    const bool isLocked = flock(handle, LOCK_EX | LOCK_NB) < 0 && errno == EWOULDBLOCK;
-    close(handle);
-    return isLocked;
-}
-
 std::string GetOwner(const std::string& path)
 {
     struct stat data;
@@ -808,6 +722,12 @@ std::string GetOwner(const std::string& path)
         return "";
     const passwd* user = getpwuid(data.st_uid);
     return user ? user->pw_name : std::to_string(data.st_uid);
+}
+
+std::string FindRefusal(const std::string& path)
+{
+    const std::string folder = ResolveNearest(FolderOf(path));
+    return BelongsToOthers(path) ? path : IsClosed(folder) && BelongsToOthers(folder) ? folder : "";
 }
 
 int64_t GetFreeSpace(const std::string& path)

@@ -1,6 +1,5 @@
 #pragma once
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -19,13 +18,9 @@ struct FileStatus {
     int64_t creationTime = 0;
     int64_t writeTime = 0;
     int64_t accessTime = 0;
-    // When the file, its name or its rights last changed. Nobody can set it.
-    int64_t changeTime = 0;
     // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;
-    // The user's number; -1 for anybody.
-    int64_t owner = -1;
 };
 
 enum class Links { Follow, Stay };
@@ -38,11 +33,6 @@ enum class Rights {
     // has no rights to set, this isn't a failure.
     AsAround,
 };
-
-// The sizes, times of writing and owners by which a file may be replaced or deleted: whoever may write to a folder on
-// the way can exchange that after somebody has looked at the file. A link has those of what it leads to, and an empty
-// file may always go.
-using KnownFiles = std::vector<FileStatus>;
 
 int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);
 
@@ -82,8 +72,8 @@ public:
     File& operator=(const File&) = delete;
 
     // Refuses folders, and to read what is no regular file either: a device may never end. Writes into no file of
-    // another user (ForeignFile). Where links shall stay, it refuses to write by way of one.
-    int Open(const std::string& path, Mode mode, Links links = Links::Follow);
+    // another user (ForeignFile).
+    int Open(const std::string& path, Mode mode);
     bool IsOpen() const { return m_handle >= 0; }
     int Close();
 
@@ -92,17 +82,10 @@ public:
     // Writes all bytes, or fails after some of them.
     int Write(int64_t position, const void* bytes, int64_t count);
     int GetSize(int64_t& size);
-    // As the functions of these names, for what was opened: whoever may write to its folder can exchange a path
-    // meanwhile.
-    int GetStatus(FileStatus& status) const;
+    // As the function of that name, for what was opened: whoever may write to its folder can exchange a path meanwhile.
     bool BelongsToOthers() const;
-    // Whether another user may have written what is in this user's file: he has the right to, and the time of writing
-    // isn't a whole second, as SetWriteTime makes it. Only the owner can choose that time.
-    bool MayBeWrittenByOthers() const;
     // Takes the right to write to it from all others. Where a drive has no rights to set, this isn't a failure.
     void KeepToOwner();
-    // Until it is closed, IsLocked tells others that it is in use.
-    void Lock();
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again. Some drives keep the time of writing.
     int SetWriteTime(int64_t time);
@@ -127,10 +110,9 @@ public:
     TemporaryFile(const TemporaryFile&) = delete;
     TemporaryFile& operator=(const TemporaryFile&) = delete;
 
-    // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts, unless
-    // links shall stay. Refuses a target that exists and is no ordinary file.
-    int Open(const std::string& target, File& file, Rights rights = Rights::Usual, Links links = Links::Follow);
-    void ReplaceOnly(const std::optional<KnownFiles>& files) { m_replacedFiles = files; }
+    // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts. Refuses a
+    // target that exists and is no ordinary file.
+    int Open(const std::string& target, File& file, Rights rights = Rights::Usual);
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.
     int Publish(File& file, bool sync);
@@ -144,7 +126,6 @@ private:
     std::string m_target;
     // In the target's folder. Empty while the temporary file has no name.
     std::string m_name;
-    std::optional<KnownFiles> m_replacedFiles;
 };
 
 // A whole file in memory, read-only.
@@ -185,7 +166,7 @@ int MakeFolderPrivate(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.
-int DeleteFile(const std::string& path, const std::optional<KnownFiles>& files = {});
+int DeleteFile(const std::string& path);
 // Never replaces anything.
 int Rename(const std::string& path, const std::string& newPath);
 // Takes an existing file's place in one step, once the moved file is on the disk.
@@ -216,10 +197,10 @@ bool IsOpenToOthers(const std::string& folder);
 bool IsClosed(const std::string& folder);
 // Whether this user may replace or delete it. Somebody else's he may not in a folder with the sticky bit.
 bool CanReplace(const std::string& path);
-// Whether any program has locked the file. False where the disk has no locks.
-bool IsLocked(const std::string& path);
 // The account that the file or folder belongs to; a number when that has no name.
 std::string GetOwner(const std::string& path);
+// The other user's file, or closed folder, that keeps this one from changing the path. Empty if there is none.
+std::string FindRefusal(const std::string& path);
 // How many bytes this user can still write to the disk with this path; also 0 when that is unknown. Of a path that
 // doesn't exist, its nearest folder counts.
 int64_t GetFreeSpace(const std::string& path);

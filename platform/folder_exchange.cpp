@@ -14,6 +14,7 @@
 
 namespace platform {
 
+// Whether we may change the folder and all folders in it.
 static int CheckAccess(const std::filesystem::path& folder)
 {
     if (access(folder.c_str(), R_OK | W_OK | X_OK) < 0)
@@ -26,33 +27,10 @@ static int CheckAccess(const std::filesystem::path& folder)
     return error.value();
 }
 
-bool CanChangeFolder(const std::string& path)
-{
-    return CheckAccess(path) == 0;
-}
-
 std::string GetDraftPath(const std::string& path)
 {
     const std::string folder = FolderOf(path);
     return folder + "/.corvinta-" + std::to_string(geteuid()) + path.substr(path.rfind('/')) + ".part";
-}
-
-// Whether only this user can have put anything beside the draft. What others may write to could be any folder of his.
-static bool IsPrivate(const std::string& draft)
-{
-    Place place;
-    struct stat status;
-    if (BelongsToOthers(FolderOf(draft)) || place.Find(draft) || fstat(place.GetFolder(), &status) < 0)
-        return false;
-    if (!(status.st_mode & 022))
-        return true;
-    // Some drives give everybody all rights, and take none away.
-    constexpr const char* name = ".rights";
-    if (mkdirat(place.GetFolder(), name, 0700) < 0)
-        return false;
-    const bool hasNone = fstatat(place.GetFolder(), name, &status, AT_SYMLINK_NOFOLLOW) == 0 && status.st_mode & 022;
-    unlinkat(place.GetFolder(), name, AT_REMOVEDIR);
-    return hasNone;
 }
 
 int PrepareDraft(const std::string& draft)
@@ -62,17 +40,11 @@ int PrepareDraft(const std::string& draft)
         return refused;
     if (mkdirat(place.GetFolder(), place.GetName(), 0700) == 0)
         return 0;
-    return errno != EEXIST ? errno : IsPrivate(draft) ? 0 : EACCES;
-}
-
-bool HasDraft(const std::string& draft)
-{
-    FileStatus status;
-    return GetStatus(draft, status) == 0 && IsPrivate(draft);
+    return errno != EEXIST ? errno : BelongsToOthers(FolderOf(draft)) ? EACCES : 0;
 }
 
 // Goes from folder to folder by their handles: whoever can write there, too, can't lead it to others meanwhile.
-static int Clone(int parent, const char* name, int newParent, const char* newName, FileStatus* which = nullptr)
+static int Clone(int parent, const char* name, int newParent, const char* newName)
 {
     const auto open = [](int folder, const char* entry) {
         const int handle = openat(folder, entry, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
@@ -83,10 +55,6 @@ static int Clone(int parent, const char* name, int newParent, const char* newNam
     const auto source = open(parent, name);
     if (!source || fstat(dirfd(source.get()), &status) < 0 || mkdirat(newParent, newName, status.st_mode & 07777) < 0)
         return errno;
-    if (which) {
-        which->device = status.st_dev;
-        which->inode = status.st_ino;
-    }
     const auto target = open(newParent, newName);
     if (!target)
         return errno;
@@ -115,7 +83,7 @@ static int Clone(int parent, const char* name, int newParent, const char* newNam
     }
 }
 
-int CloneFolder(const std::string& path, const std::string& newPath, FileStatus& source)
+int CloneFolder(const std::string& path, const std::string& newPath)
 {
     Place place, newPlace;
     if (const int refused = place.Find(path))
@@ -124,10 +92,10 @@ int CloneFolder(const std::string& path, const std::string& newPath, FileStatus&
         return refused;
     if (const int denied = CheckAccess(path))
         return denied;
-    return Clone(place.GetFolder(), place.GetName(), newPlace.GetFolder(), newPlace.GetName(), &source);
+    return Clone(place.GetFolder(), place.GetName(), newPlace.GetFolder(), newPlace.GetName());
 }
 
-int Exchange(const std::string& path, const std::string& other, const FileStatus* known)
+int Exchange(const std::string& path, const std::string& other)
 {
     Place place, otherPlace;
     if (const int refused = place.Find(path))
@@ -137,23 +105,7 @@ int Exchange(const std::string& path, const std::string& other, const FileStatus
     const auto move = [&](unsigned flags) {
         return renameat2(otherPlace.GetFolder(), otherPlace.GetName(), place.GetFolder(), place.GetName(), flags) == 0;
     };
-    if (!move(RENAME_EXCHANGE) && (errno != ENOENT || !move(RENAME_NOREPLACE)))
-        return errno;
-    if (!known)
-        return 0;
-    struct stat status;
-    if (fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) < 0)
-        return errno;
-    if (status.st_dev == known->device && status.st_ino == known->inode)
-        return 0;
-    const std::string name = std::string(otherPlace.GetName()) + ".backup";
-    std::string free = name;
-    for (int number = 2;
-        renameat2(place.GetFolder(), place.GetName(), otherPlace.GetFolder(), free.c_str(), RENAME_NOREPLACE) < 0
-        && errno == EEXIST;
-        ++number)
-        free = name + std::to_string(number);
-    return Exchanged;
+    return move(RENAME_EXCHANGE) || (errno == ENOENT && move(RENAME_NOREPLACE)) ? 0 : errno;
 }
 
 }

@@ -5,25 +5,17 @@
 // system can do it.
 namespace platform {
 
-struct FileStatus;
-
-// Whether we may change the folder and all folders in it.
-bool CanChangeFolder(const std::string& path);
 // The folder's next state, in a folder beside it that only this user can enter. So nobody can give a draft's name to
 // anything else of his, whoever may write there, and no two users meet.
 std::string GetDraftPath(const std::string& path);
 // Makes the folder around the draft, if it is missing.
 int PrepareDraft(const std::string& draft);
-// Whether a draft is there that this user has made.
-bool HasDraft(const std::string& draft);
-// Makes a new folder with all that the given one holds, and tells which that was. No content is copied: each file gets
-// a second name, so it may be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder,
-// a folder that we couldn't empty, since its clone could never be deleted, and one with a link that begins with ".",
-// which may lead elsewhere from the new place.
-int CloneFolder(const std::string& path, const std::string& newPath, FileStatus& source);
-// Swaps the names of two folders in one step; if the first is missing, the other only takes its name. With the one that
-// is known to be the other: if somebody has just put anything else in its place, that gets ".backup" at its end, and
-// the result is Exchanged.
-int Exchange(const std::string& path, const std::string& other, const FileStatus* known = nullptr);
+// Makes a new folder with all that the given one holds. No content is copied: each file gets a second name, so it may
+// be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder, a folder that we couldn't
+// empty, since its clone could never be deleted, and one with a link that begins with ".", which may lead elsewhere
+// from the new place.
+int CloneFolder(const std::string& path, const std::string& newPath);
+// Swaps the names of two folders in one step; if the first is missing, the other only takes its name.
+int Exchange(const std::string& path, const std::string& other);
 
 }

@@ -2,14 +2,14 @@
 #include "data/file/file_support.h"
 #include <utility>
 
-ZAtomicFileStream::ZAtomicFileStream(const ZString& path, platform::Rights rights, platform::Links links)
+ZAtomicFileStream::ZAtomicFileStream(const ZString& path, platform::Rights rights)
 {
     m_path = path;
-    if (int error = m_temporary.Open(ToSystemPath(path), m_file, rights, links))
+    if (int error = m_temporary.Open(ToSystemPath(path), m_file, rights))
         throw ZException(
             ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
                     "existing.\nError: \"{1}\".",
-                path, platform::ErrorText(error)),
+                path, file_support::DescribeError(error, {path})),
             file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
 }
 

@@ -19,16 +19,13 @@ enum class ZDurability {
 //     tree.SaveZbx(file, true);
 //     file.Commit();
 //
-// Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced, unless
-// links shall stay: then it is refused.
+// Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced.
 class ZAtomicFileStream : public ZFileStream {
 public:
-    explicit ZAtomicFileStream(const ZString& path, platform::Rights rights = platform::Rights::Usual,
-        platform::Links links = platform::Links::Follow);
+    explicit ZAtomicFileStream(const ZString& path, platform::Rights rights = platform::Rights::Usual);
     // Without a Commit() the temporary file is removed.
     ~ZAtomicFileStream() override;
 
-    void ReplaceOnly(const std::optional<platform::KnownFiles>& files) { m_temporary.ReplaceOnly(files); }
     // Sets the file's time, in UTC and to the second. Call it after the last write.
     void SetLastWrite(const ZDateTime& time);
     void Commit(ZDurability durability = ZDurability::Disk);

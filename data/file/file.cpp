@@ -158,9 +158,9 @@ bool ZFile::CreatePath(const ZString& path, platform::Rights rights)
     return isCreated;
 }
 
-void ZFile::Delete(const ZString& path, const std::optional<platform::KnownFiles>& files)
+void ZFile::Delete(const ZString& path)
 {
-    if (int error = platform::DeleteFile(ToSystemPath(path), files))
+    if (int error = platform::DeleteFile(ToSystemPath(path)))
         Fail(error, "Could not delete file \"{0}\".", path);
 }
 

@@ -75,7 +75,7 @@ public:
     static bool CreatePath(const ZString& path, platform::Rights rights = platform::Rights::Usual);
 
     // Deletes a file or a symbolic link.
-    static void Delete(const ZString& path, const std::optional<platform::KnownFiles>& files = {});
+    static void Delete(const ZString& path);
     // Deletes an empty folder.
     static void RemoveFolder(const ZString& path);
     // Visits all that a folder holds, each folder after its content, or one file. A symbolic link counts as a file.

@@ -8,18 +8,18 @@ ZFileStream::~ZFileStream()
     WriteBuffer();
 }
 
-void ZFileStream::Open(const ZString& path, ZFileMode mode, platform::Links links)
+void ZFileStream::Open(const ZString& path, ZFileMode mode)
 {
     Close();
     m_path = path;
     if (path.IsEmpty())
         throw ZException("Empty filename cannot be created. This is an internal error.");
-    if (int error = m_file.Open(ToSystemPath(path), mode, links)) {
+    if (int error = m_file.Open(ToSystemPath(path), mode)) {
         const char* pattern = mode == ZFileMode::Create
             ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: "
               "\"{1}\"."
             : "File \"{0}\" could not be opened. Make sure that it exists.\nError: \"{1}\".";
-        throw ZException(ZFormat(pattern, path, platform::ErrorText(error)),
+        throw ZException(ZFormat(pattern, path, file_support::DescribeError(error, {path})),
             file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
     }
     m_sizeAtOpen = GetSize();
@@ -42,14 +42,6 @@ void ZFileStream::Close()
     m_isDirty = false;
     if (writeError || closeError)
         ThrowWriteError(writeError ? writeError : closeError);
-}
-
-platform::FileStatus ZFileStream::GetStatus() const
-{
-    platform::FileStatus status;
-    if (const int error = m_file.GetStatus(status))
-        ThrowReadError(error);
-    return status;
 }
 
 void ZFileStream::Write(const void* bytes, int64_t count)
@@ -196,7 +188,8 @@ void ZFileStream::ThrowReadError(int error) const
 
 void ZFileStream::ThrowWriteError(int error) const
 {
-    throw ZException(ZFormat("Error writing to file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
+    throw ZException(
+        ZFormat("Error writing to file \"{0}\", error \"{1}\".", m_path, file_support::DescribeError(error, {m_path})),
         file_support::GetErrorCode(error, ZErrorCode::CorruptContent));
 }
 

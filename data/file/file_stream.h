@@ -16,19 +16,15 @@ public:
     ~ZFileStream() override;
 
     // Closes the previous file first.
-    void Open(const ZString& path, ZFileMode mode = ZFileMode::Read, platform::Links links = platform::Links::Follow);
+    void Open(const ZString& path, ZFileMode mode = ZFileMode::Read);
     // Goes on at the end of the file, or begins a new one.
     void OpenForAppend(const ZString& path);
     // Throws when buffered bytes could not be written; the file is closed all the same.
     void Close();
     const ZString& GetPath() const { return m_path; }
-    // Both of the file that is open, whatever has taken its place meanwhile.
-    platform::FileStatus GetStatus() const;
-    // Whether another user owns it.
+    // Whether another user owns the file that is open, whatever has taken its place meanwhile.
     bool BelongsToOthers() const { return m_file.BelongsToOthers(); }
-    bool MayBeWrittenByOthers() const { return m_file.MayBeWrittenByOthers(); }
     void KeepToOwner() { m_file.KeepToOwner(); }
-    void Lock() { m_file.Lock(); }
 
     void Write(const void* bytes, int64_t count) override;
     int64_t Read(void* buffer, int64_t count) override;

@@ -4,6 +4,7 @@
 #include "foundation/text/format.h"
 #include "platform/error.h"
 #include "platform/file.h"
+#include <cerrno>
 
 // What the sources behind file.h share.
 namespace file_support {
@@ -19,10 +20,24 @@ inline ZErrorCode GetErrorCode(int error, ZErrorCode code = ZErrorCode::General)
                                          : code;
 }
 
-// The pattern's text, then the system's reason.
+// The system's reason, and whom to ask where it refuses to change one of the paths.
+inline ZString DescribeError(int error, std::initializer_list<ZString> paths)
+{
+    const ZString reason = platform::ErrorText(error);
+    if (error != EACCES && error != EPERM)
+        return reason;
+    for (const ZString& path : paths)
+        if (const std::string place = platform::FindRefusal(ToSystemPath(path)); !place.empty())
+            return ZFormat("{0}, since {1} belongs to {2}", reason, ZString::FromFileName(place),
+                ZString::FromFileName(platform::GetOwner(place)));
+    return reason;
+}
+
+// The pattern's text, then the reason.
 template <class... Paths> [[noreturn]] void Fail(int error, const char* pattern, const Paths&... paths)
 {
-    throw ZException(ZFormat(pattern, paths...).GetText() + " " + platform::ErrorText(error), GetErrorCode(error));
+    throw ZException(
+        ZFormat(pattern, paths...).GetText() + " " + DescribeError(error, {paths...}), GetErrorCode(error));
 }
 
 inline int GetStatus(const ZString& path, FileStatus& status, Links links = Links::Follow)

@@ -2,10 +2,8 @@
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/file/testing/test_folder.h"
-#include "platform/folder_exchange.h"
 #include "platform/main_thread.h"
 #include <filesystem>
-#include <thread>
 
 using namespace std::string_view_literals;
 
@@ -521,68 +519,37 @@ TEST_F(File, WhatIsNewInASharedFolderIsAsOpenAsThat)
     umask(mask);
 }
 
-TEST_F(File, OnlyAFolderThatIsNewBecomesAsOpen)
+TEST_F(File, WhoIsRefusedLearnsWhomToAsk)
 {
-    // Not every disk tells the time.
-    const ZString shared = "/dev/shm/shared" + ZString::FromInt(getpid());
-    const std::string created = (shared + "/new").ToUtf8();
-    const std::string closed = (shared + "/closed").ToUtf8();
-    ZFile::CreatePath(shared + "/closed");
-    platform::testing::SetAccess(shared.ToUtf8().c_str(), 0777);
-    platform::testing::SetAccess(closed.c_str(), 0700);
-    const int64_t time = 1000;
-    platform::SetTimes(closed, &time, &time);
-    for (int i = 0; i < 500 && !HasFailure(); ++i) {
-        std::jthread neighbour([&](const std::stop_token& end) {
-            while (!end.stop_requested() && platform::Exchange(closed, created)) { }
-        });
-        ZFile::CreateFolder(shared + "/new", platform::Rights::AsAround);
-        neighbour.request_stop();
-        neighbour.join();
-        if (platform::testing::GetAccess(created) == 0700)
-            platform::Exchange(closed, created);
-        EXPECT_EQ(platform::testing::GetAccess(closed), 0700);
-        ZFile::RemoveFolder(shared + "/new");
+    Save("theirs/closed/file", "theirs");
+    platform::testing::SetAccess(Path("theirs/closed").ToUtf8().c_str(), 0700);
+    // RunAsUser's own.
+    if (chown(Save("mine", "mine").ToUtf8().c_str(), 65534, 65534))
+        GTEST_SKIP() << "needs root";
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    const std::pair<std::function<void()>, const char*> attempts[] = {
+        {[&] { ZAtomicFileStream(Path("theirs/new")); }, "theirs"},
+        {[&] { ZFileStream(Path("theirs/closed/file")); }, "theirs/closed"},
+        {[&] { ZFile::CreatePath(Path("theirs/closed/folder/new")); }, "theirs/closed"},
+        {[&] { ZFile::Rename(Path("mine"), Path("theirs/mine")); }, "theirs"},
+    };
+    for (const auto& [attempt, place] : attempts) {
+        SCOPED_TRACE(place);
+        const std::string reason = "Permission denied, since " + Path(place).ToUtf8() + " belongs to root";
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            try {
+                attempt();
+            } catch (const ZException& exception) {
+                return exception.GetMessage().ToUtf8().find(reason) != std::string::npos;
+            }
+            return false;
+        }));
     }
-    ZFile::DeleteFolder(shared);
 }
 
 TEST_F(File, ANameThatIsTooLongForTheDiskIsGone)
 {
     EXPECT_TRUE(IsGone(Path(std::string(300, 'x').c_str())));
-}
-
-TEST_F(File, OnlyWhatWasLookedAtIsReplacedOrDeleted)
-{
-    const ZString path = Save("sound", "mine");
-    const auto replace = [&](const platform::KnownFiles& files) {
-        ZAtomicFileStream file(path);
-        file.ReplaceOnly(files);
-        file.Commit();
-    };
-    const platform::FileStatus same = ZFileStream(path).GetStatus();
-    const platform::FileStatus larger = {.size = 5, .writeTime = same.writeTime};
-    // As a sound that has been edited.
-    const platform::FileStatus older = {.size = 4, .writeTime = same.writeTime - 60};
-    EXPECT_THROW(replace({larger, older}), ZException);
-    EXPECT_THROW(ZFile::Delete(path, platform::KnownFiles{larger, older}), ZException);
-    EXPECT_EQ(Load(path), "mine");
-    replace({larger, same});
-    EXPECT_EQ(Load(path), "");
-    ZFile::Delete(path, platform::KnownFiles{larger});
-    EXPECT_TRUE(IsGone(path));
-    replace({larger});
-    EXPECT_EQ(Load(path), "");
-
-    // A link is known by what it leads to, which stays.
-    const platform::FileStatus target = ZFileStream(Save("target", "mine")).GetStatus();
-    MakeLink("target", "link");
-    MakeLink("no target", "dead link");
-    EXPECT_THROW(ZFile::Delete(Path("link"), platform::KnownFiles{larger}), ZException);
-    EXPECT_THROW(ZFile::Delete(Path("dead link"), platform::KnownFiles{target}), ZException);
-    ZFile::Delete(Path("link"), platform::KnownFiles{target});
-    EXPECT_TRUE(IsGone(Path("link")));
-    EXPECT_EQ(Load(Path("target")), "mine");
 }
 
 TEST_F(File, NothingWaitsForAPipeInThePlaceOfAFolder)

@@ -210,8 +210,6 @@ public:
         ZFile::CreatePath(GetDirectory(path), m_options.rights);
         ZUnpackingQueue::Target target
             = {.path = path, .time = m_options.time, .waitsForDisk = exists, .rights = m_options.rights};
-        if (m_options.getReplacedFiles)
-            target.replacedFiles = m_options.getReplacedFiles(item);
         target.onProgress = [this, relative](int64_t count) { ShowProgress(relative, count); };
         if (m_options.onWritten)
             target.onWritten = [this, &item](const ZString& digest) { m_options.onWritten(item, digest); };

@@ -75,8 +75,6 @@ struct ZExtractOptions {
     ZXmlItem* record = nullptr;
     // Those of new folders and files.
     platform::Rights rights = platform::Rights::Usual;
-    // Gives the files that the item may replace; without it, any.
-    std::function<platform::KnownFiles(const ZXmlItem& item)> getReplacedFiles;
     // The time of last change that the files get, in UTC, and a function that gets the MD5 digest of each.
     std::optional<ZDateTime> time;
     std::function<void(const ZXmlItem& item, const ZString& digest)> onWritten;

@@ -61,7 +61,6 @@ private:
     {
         ZFile::CreatePath(GetDirectory(m_target.path));
         m_file = std::make_unique<ZAtomicFileStream>(m_target.path, m_target.rights);
-        m_file->ReplaceOnly(m_target.replacedFiles);
     }
 
     void Unpack()

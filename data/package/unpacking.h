@@ -22,7 +22,6 @@ public:
         // The file must be on the disk before it takes its place: it replaces another, or a part of it would do harm.
         bool waitsForDisk = false;
         platform::Rights rights = platform::Rights::Usual;
-        std::optional<platform::KnownFiles> replacedFiles = {};
         // Called on the pool's threads, with 0 and then with the number of bytes of each piece. May throw to stop.
         std::function<void(int64_t count)> onProgress;
         // For a file that could not be opened: calls the action, which throws, until it succeeds, or gives false to go

@@ -9,7 +9,6 @@
 #include "foundation/text/format.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/file_status.h"
-#include "platform/system.h"
 #include <algorithm>
 
 static constexpr const char* RootName = "Addon";
@@ -152,20 +151,10 @@ void ZAddonList::Delete() const
 ZString ZAddonList::DescribeOwner() const
 {
     const ZString owner = ZString::FromFileName(platform::GetOwner(ToSystemPath(m_path)));
-    const ZString text = ZFormat("Another user, {0}, has installed {1} in \"{2}\", and only that user can update and "
-                                 "remove it there.",
-        owner, name, m_folder);
-    // Nobody works as root, or without an account: "sudo cp", or an earlier system, has made this user's own sounds
-    // theirs.
-    const bool hasAccount = !std::ranges::all_of(owner, [](char16_t c) { return c >= '0' && c <= '9'; });
-    if (owner != "root" && hasAccount)
-        return text;
-    ZString folder = ResolveLinks(m_folder);
-    folder.ReplaceAll(u"'", u"'\\''");
-    return text
-        + ZFormat(" If these are your own sounds, this command gives them back to you: sudo chown -R --from={0} {1} "
-                  "'{2}'",
-            owner, ZString::FromFileName(platform::UserName()), folder);
+    return ZFormat(
+               "Another user, {0}, has installed {1} in \"{2}\", and only that user can update and remove it there.",
+               owner, name, m_folder)
+        + DescribeWayBack(owner, m_folder);
 }
 
 int32_t ZAddonList::GetInstalledVersion() const

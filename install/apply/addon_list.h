@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/text/name_map.h"
 #include "install/apply/file_mark.h"
+#include "platform/file.h"
 #include <deque>
 #include <map>
 #include <set>

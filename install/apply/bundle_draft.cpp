@@ -7,11 +7,6 @@
 #include "platform/error.h"
 #include "platform/folder_exchange.h"
 
-[[noreturn]] static void ThrowNotReplaced(const ZString& bundle, int error)
-{
-    throw ZException(ZFormat("Could not replace \"{0}\". {1}", bundle, platform::ErrorText(error)));
-}
-
 static ZString GetDraftPath(const ZString& bundle)
 {
     return ZString::FromFileName(platform::GetDraftPath(ToSystemPath(bundle)));
@@ -19,7 +14,7 @@ static ZString GetDraftPath(const ZString& bundle)
 
 bool ZBundleDraft::HasRemains(const ZString& bundle)
 {
-    return !bundle.IsEmpty() && platform::HasDraft(ToSystemPath(GetDraftPath(bundle)));
+    return !bundle.IsEmpty() && !IsGone(GetDraftPath(bundle));
 }
 
 void ZBundleDraft::DeleteRemains(const ZString& bundle)
@@ -46,18 +41,10 @@ ZBundleDraft::ZBundleDraft(const ZString& bundle)
         if (platform::PrepareDraft(draft))
             return false;
         // What has been a single file is deleted once the bundle is complete.
-        if (IsGone(m_bundle) || ZFile::IsFile(m_bundle)) {
-            platform::GetStatus(path, m_former, platform::Links::Stay);
+        if (IsGone(m_bundle) || ZFile::IsFile(m_bundle))
             return true;
-        }
         // While the two are alike, an exchange shows at no risk whether the disk can do it.
-        platform::FileStatus source;
-        if (platform::CloneFolder(path, draft, source) || platform::GetStatus(draft, m_former))
-            return false;
-        const int error = platform::Exchange(draft, path, &source);
-        if (error == platform::Exchanged)
-            ThrowNotReplaced(m_bundle, error);
-        return !error;
+        return !platform::CloneFolder(path, draft) && !platform::Exchange(draft, path);
     };
     if (!prepare())
         m_draft = m_bundle;
@@ -70,13 +57,12 @@ ZBundleDraft::~ZBundleDraft()
 
 void ZBundleDraft::Publish()
 {
-    // Another user may have been quicker: his plug-in serves both.
-    if (m_draft == m_bundle || IsOthers(m_bundle))
+    if (m_draft == m_bundle)
         return;
     if (!ZFile::Exists(m_bundle)) {
         if (ZFile::Exists(m_draft))
             ZFile::Rename(m_draft, m_bundle);
-    } else if (const int error = platform::Exchange(ToSystemPath(m_draft), ToSystemPath(m_bundle), &m_former)) {
-        ThrowNotReplaced(m_bundle, error);
+    } else if (const int error = platform::Exchange(ToSystemPath(m_draft), ToSystemPath(m_bundle))) {
+        throw ZException(ZFormat("Could not replace \"{0}\". {1}", m_bundle, platform::ErrorText(error)));
     }
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include "foundation/text/string.h"
-#include "platform/file.h"
 
 // The next state of a bundle, a folder that hosts take for one plug-in. It is made beside the bundle, where neither
 // hosts nor other users look, and begins with all that the bundle holds; its files may be replaced or deleted, but not
@@ -28,6 +27,4 @@ public:
 private:
     const ZString m_bundle;
     ZString m_draft;
-    // What has the bundle's name until then.
-    platform::FileStatus m_former;
 };

@@ -42,12 +42,11 @@ ZFileMark ZFileMark::Read(const ZString& path)
 {
     ZFileMark mark;
     Attempt("Read file", [&] {
-        ZFileStream file(path);
         // Asked before the content is read: what changes that meanwhile gives the file another time.
-        const platform::FileStatus status = file.GetStatus();
+        platform::FileStatus status;
+        platform::GetStatus(ToSystemPath(path), status);
+        ZFileStream file(path);
         mark = {status.size, status.writeTime, ReadDigest(file)};
-        if (file.BelongsToOthers())
-            mark.othersFile = status;
     });
     ThrowIfClosing();
     return mark;
@@ -66,7 +65,6 @@ bool ZFileMark::MatchesStatus(const ZString& path) const
 
 bool ZFileMark::Recognize(const ZString& path)
 {
-    othersFile.reset();
     if (MatchesStatus(path))
         return true;
     platform::FileStatus status;
@@ -77,8 +75,6 @@ bool ZFileMark::Recognize(const ZString& path)
     const ZFileMark read = Read(path);
     if (read.digest != digest)
         return false;
-    othersFile = read.othersFile;
-    if (!othersFile)
-        time = read.time;
+    time = read.time;
     return true;
 }

@@ -1,6 +1,5 @@
 #pragma once
 #include "foundation/text/string.h"
-#include "platform/file.h"
 
 class ZStream;
 class ZXmlItem;
@@ -17,21 +16,13 @@ struct ZFileMark {
     int64_t time = 0;
     // The MD5 digest of the content; empty until the file has been written.
     ZString digest;
-    // What Read or Recognize has found, if it is another user's file. He can give it any time, such as that of a file
-    // of this user's, so that time counts only for his, and is never stored.
-    std::optional<platform::FileStatus> othersFile = {};
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;
-    // That of the file at the path: size, time and content are those of one file, whatever takes its place meanwhile.
-    // Unknown when it can't be read.
+    // That of the file at the path; unknown when it can't be read.
     static ZFileMark Read(const ZString& path);
 
     bool IsKnown() const { return size >= 0; }
-    platform::FileStatus AsStatus() const
-    {
-        return othersFile.value_or(platform::FileStatus{.size = size, .writeTime = time});
-    }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is
     // nothing in it to lose.
     bool MatchesStatus(const ZString& path) const;

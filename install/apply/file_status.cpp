@@ -6,6 +6,8 @@
 #include "foundation/text/format.h"
 #include "install/apply/file_mark.h"
 #include "platform/file.h"
+#include "platform/system.h"
+#include <algorithm>
 
 bool IsLink(const ZString& path)
 {
@@ -35,7 +37,26 @@ ZString DescribeKeptFile(const ZString& path, const ZString& name)
 
 ZString DescribeOthers(const ZString& path)
 {
-    return ZFormat("\"{0}\" is another user's, and stays.", path);
+    if (!IsOthers(path))
+        return ZFormat("\"{0}\" holds another user's files, and stays.", path);
+    const ZString owner = ZString::FromFileName(platform::GetOwner(ToSystemPath(path)));
+    const ZString folder = GetDirectory(path);
+    const ZString wayBack = DescribeWayBack(owner, folder);
+    // One command serves all plug-ins there.
+    return wayBack.IsEmpty() ? ZFormat("\"{0}\" belongs to {1}, and stays.", path, owner)
+                             : ZFormat("Plugins in \"{0}\" belong to {1}, and stay.", folder, owner) + wayBack;
+}
+
+ZString DescribeWayBack(const ZString& owner, const ZString& folder)
+{
+    const bool hasAccount = !std::ranges::all_of(owner, [](char16_t c) { return c >= '0' && c <= '9'; });
+    if (owner != "root" && hasAccount)
+        return {};
+    ZString place = ResolveLinks(folder);
+    place.ReplaceAll(u"'", u"'\\''");
+    return ZFormat(
+        " If these are your own files, this command gives them back to you: sudo chown -R --from={0} {1} '{2}'", owner,
+        ZString::FromFileName(platform::UserName()), place);
 }
 
 ZString ReadDigest(const ZPackage& package, const ZXmlItem& item)

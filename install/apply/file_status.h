@@ -14,8 +14,11 @@ bool CanReplace(const ZString& path);
 ZString ResolveLinks(const ZString& path);
 // Tells the user the new name of a file or folder that isn't ours.
 ZString DescribeKeptFile(const ZString& path, const ZString& name);
-// Tells the user of a file or folder that belongs to another one.
+// Tells the user of a plug-in that belongs to another one.
 ZString DescribeOthers(const ZString& path);
+// Nobody works as root, or without an account: "sudo cp", or an earlier system, has made this user's own files theirs.
+// Gives the command that takes the folder back, to follow a sentence; empty for any other owner.
+ZString DescribeWayBack(const ZString& owner, const ZString& folder);
 // The digest of the item's content, as ZFileMark has it.
 ZString ReadDigest(const ZPackage& package, const ZXmlItem& item);
 // The mark of the file at the path if it has the content of that item; otherwise an unknown one.

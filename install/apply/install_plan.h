@@ -3,7 +3,6 @@
 #include "install/apply/file_mark.h"
 #include "install/apply/name_finder.h"
 #include "install/apply/package_installer.h"
-#include <optional>
 
 // One thing that a package's script does to the disk.
 struct ZInstallStep {
@@ -30,9 +29,6 @@ struct ZInstallStep {
     bool stays = false;
     // The installed file is of this package version, so its time and size tell whether it is unchanged.
     bool hasVersion = false;
-    // What the file has been found to be, after ZInstallRecord::AddKnown: nothing else is replaced or deleted. Without
-    // it, anything.
-    std::optional<platform::KnownFiles> known = {};
 
     // The bundle that the step belongs to, or else its file or folder.
     const ZString& GetPlace() const { return bundle.IsEmpty() ? path : bundle; }

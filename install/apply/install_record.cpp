@@ -330,31 +330,6 @@ bool ZInstallRecord::IsOurs(const ZString& place) const
     return !files.empty() && std::ranges::all_of(files, isOurs);
 }
 
-void ZInstallRecord::AddKnown(ZInstallPlan& plan) const
-{
-    for (ZInstallStep& step : plan) {
-        if (step.kind != Kind::WriteFile && step.kind != Kind::DeleteFile)
-            continue;
-        platform::KnownFiles known = step.known.value_or(platform::KnownFiles());
-        if (step.item)
-            known.push_back(GetMark(*step.item).AsStatus());
-        bool isLeftToUser = IsLeftToUser(step);
-        const auto add = [&](const ZInstallRecord& record) {
-            const auto file = record.m_files.find(step.path);
-            if (file == record.m_files.end())
-                return;
-            isLeftToUser |= file->second.marks.empty();
-            for (const ZFileMark& mark : file->second.marks)
-                known.push_back(mark.AsStatus());
-        };
-        add(*this);
-        if (!IsGone(step.path) && !HasWritten(step.path))
-            std::ranges::for_each(GetOthers(), add);
-        if (!isLeftToUser)
-            step.known = std::move(known);
-    }
-}
-
 // Those on record that are the place or lie in it, and are there.
 ZStringArray ZInstallRecord::FindFiles(const ZString& place) const
 {

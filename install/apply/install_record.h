@@ -57,8 +57,6 @@ public:
     bool IsOurs(const ZString& place) const;
     // The file is on this record, and has not changed since. For what is ours but another package's.
     bool HasWritten(const ZString& path) const;
-    // Gives the steps what this has found to be ours.
-    void AddKnown(ZInstallPlan& plan) const;
     // Why nobody can look at the step's path now; empty when nothing is wrong. A link to a drive that is away only
     // counts if files behind it are on record, or are presets.
     ZString FindProblem(const ZInstallStep& step) const;

@@ -134,7 +134,6 @@ void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, Z
                       "{1}.",
                       problem, Join(ZStringArray(programs.begin(), programs.end()), u", ")));
     LeaveForeignFiles(plan, record, result.notes);
-    record.AddKnown(plan);
     const std::set<ZString> programs = FindPrograms(plan);
     bool isDone = true;
     try {
@@ -225,7 +224,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         // Planned before the record lists the new files, and saved before the first of them, so that whatever happens
         // can be taken back.
         record.AddCleanup(plan, dropped);
-        record.AddKnown(plan);
     }
     record.Begin(package, plan, job.version, target);
     record.Save();

@@ -527,7 +527,6 @@ TEST_F(PackageInstallerTest, TellsWhatIsLeftOfARemovedBundle)
     EXPECT_EQ(Read("vst"), "");
 }
 
-// Whoever may write to the folder can give the user's own folders there any name.
 TEST_F(PackageInstallerTest, NoOtherFolderIsTakenForADraft)
 {
     ZXmlItem script = MakeScript("Plugins");
@@ -535,11 +534,8 @@ TEST_F(PackageInstallerTest, NoOtherFolderIsTakenForADraft)
     Pack(script);
     const ZString draft
         = ZString::FromFileName(platform::GetDraftPath(Path("vst/A.vst3").ToUtf8())).Mid(Path("").Length());
-    for (const ZString& name : {ZString("vst/.A.vst3.part"), GetDirectory(draft), draft}) {
+    for (const ZString& name : {ZString("vst/.A.vst3.part"), GetDirectory(draft)}) {
         Save(name + "/A.so", "mine");
-        // Others may write there, too.
-        if (name == draft)
-            platform::testing::SetAccess(Path(GetDirectory(draft)).ToUtf8().c_str(), 0775);
         Save(name + "/takes/1.wav", "mine");
         const std::string own = Read(name);
         for (int i = 0; i < 2; ++i) {
@@ -554,56 +550,34 @@ TEST_F(PackageInstallerTest, NoOtherFolderIsTakenForADraft)
     }
 }
 
-// Nor does it help to exchange the plug-in once it has been looked at.
-TEST_F(PackageInstallerTest, WhatIsExchangedMeanwhileStays)
+// Whoever may write to the folder can give the user's links there any name.
+TEST_F(PackageInstallerTest, NothingIsInstalledByWayOfAMovedLink)
 {
-    const auto pack = [&](const char* version, const char* other) {
-        ZXmlItem script = MakeScript("Plugins");
-        AddFile(script, "0.presets", "p");
-        ZXmlItem& bundle = AddFolder(script, "A.vst3");
-        for (const char* name : {"A.so", other})
-            AddFile(bundle, name, version, GetTime(version).c_str());
-        Pack(script);
-        m_job.version = version;
-    };
-    for (const char* name : {"A.so", "dropped"}) {
-        SCOPED_TRACE(name);
-        pack("17.01", "dropped");
-        EXPECT_EQ(Install(), "");
-        Save(ZString("vst/takes/") + name, "mine!");
-        Save("vst/0.presets", "damaged");
-        pack("17.02", "added");
-        dialogs.onRewrite = [&] { platform::Exchange(Path("vst/A.vst3").ToUtf8(), Path("vst/takes").ToUtf8()); };
-        EXPECT_NE(Install().find("exchanged"), std::string::npos);
-        EXPECT_EQ(Load(Path(ZString("vst/A.vst3/") + name)), "mine!");
-        dialogs.onRewrite = {};
-        ZFile::DeleteFolder(Path("vst"));
-        ZFile::Delete(m_job.statePath);
-    }
-}
-
-TEST_F(PackageInstallerTest, AnotherUserMayBeQuicker)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
     ZXmlItem script = MakeScript("Plugins");
+    AddFile(script, "0.presets", "p");
     AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
-    AddFile(script, "B.presets", "p");
-    AddFile(AddFolder(script, "C.vst3"), "C.so", "c");
-    AddFile(script, "D.so", "d");
     Pack(script);
-    Save("vst/B.presets", "damaged");
-    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
-    const std::string others = "A.vst3/;A.vst3/A.so=his;B.presets=damaged;C.vst3/;C.vst3/C.so=his;D.so=his";
-    dialogs.onRewrite = [&] {
-        EXPECT_TRUE(platform::testing::RunAsUser([&] {
-            for (const char* file : {"vst/A.vst3/A.so", "vst/C.vst3/C.so", "vst/D.so"})
-                Save(file, "his");
-            return Read("vst").ends_with(others);
-        }));
+    m_job.repairs = true;
+    ZFile::CreatePath(Path("mine"));
+    const auto moveLink = [&] {
+        ZFile::DeleteFolder(Path("vst/A.vst3"));
+        ZFile::Rename(Path("vst/link"), Path("vst/A.vst3"));
     };
-    EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("vst"), others);
+    for (const bool isMeanwhile : {false, true}) {
+        SCOPED_TRACE(isMeanwhile);
+        EXPECT_EQ(Install(), "");
+        MakeLink("../mine", "vst/link");
+        platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
+        if (isMeanwhile) {
+            Save("vst/0.presets", "damaged");
+            dialogs.onRewrite = moveLink;
+        } else {
+            moveLink();
+        }
+        EXPECT_NE(Install(), "");
+        EXPECT_EQ(Read("mine"), "");
+        ZFile::DeleteFolder(Path("vst"));
+    }
 }
 
 TEST_F(PackageInstallerTest, AnotherUsersKilledInstallationHoldsUpNobody)
@@ -1078,11 +1052,11 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
     };
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     const ZString ownRecord = m_job.statePath;
-    // Whether the other user succeeds, and is told of the bundle and the file.
+    // Whether the other user succeeds, and is told that the plug-ins are root's.
     const auto runAsOther = [&](auto&& action, bool isTold) {
         m_job.statePath = Path("other/test.state");
         const bool isDone
-            = platform::testing::RunAsUser([&] { return action().empty() && m_notes.size() == (isTold ? 2U : 0U); });
+            = platform::testing::RunAsUser([&] { return action().empty() && m_notes.size() == (isTold ? 1U : 0U); });
         m_job.statePath = ownRecord;
         return isDone;
     };
@@ -1149,7 +1123,7 @@ TEST_F(PackageInstallerTest, AFormerCopyStaysWhileAnothersIsInTheNewFolder)
             && std::ranges::any_of(m_notes, namesOwn);
     };
     for (int i = 0; i < 2; ++i) {
-        run([&] { return isTold(3); });
+        run([&] { return isTold(2); });
         EXPECT_EQ(Read("vst"), others);
         EXPECT_EQ(Read("own"), own);
     }

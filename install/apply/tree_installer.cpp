@@ -9,7 +9,6 @@
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
 #include "install/apply/preset_file_merger.h"
-#include "install/apply/users_files.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <set>
@@ -31,6 +30,18 @@ static double GetWork(const ZInstallStep& step)
     return step.kind == Kind::DeleteFile ? WorkOfAFile : 0;
 }
 
+static bool IsProgram(const ZInstallStep& step)
+{
+    return !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
+}
+
+// The user has moved the plug-in, and left a link to it. Where none of its files is, somebody else may have moved the
+// link.
+static bool IsMoved(const ZInstallStep& step)
+{
+    return IsProgram(step) && IsLink(step.GetPlace()) && ZFile::IsFile(step.path);
+}
+
 ZTreeInstaller::ZTreeInstaller(
     const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
     : m_package(package)
@@ -43,12 +54,18 @@ ZTreeInstaller::ZTreeInstaller(
 void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 {
     std::set<ZString> bundles;
+    // The folders of the plan, and whether links may lead out of them.
+    std::map<ZString, bool> roots;
     for (const ZInstallStep& step : plan) {
         m_totalWork += GetWork(step);
+        roots[step.root] |= IsMoved(step);
         // What a killed run has left would keep the folder around it.
         if (!step.bundle.IsEmpty() && bundles.insert(step.bundle).second)
             Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
     }
+    for (const auto& [root, isOpen] : roots)
+        if (!isOpen)
+            m_closed.emplace_back(ToSystemPath(root));
     for (const ZInstallStep& step : plan) {
         Do(step);
         // A file that is being unpacked counts its bytes itself.
@@ -65,9 +82,6 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 
 void ZTreeInstaller::Do(const ZInstallStep& step)
 {
-    // Another user may have been quicker: his plug-in serves both.
-    if (m_package && LeadsToOthers(step))
-        return;
     if (step.path != step.root) {
         const bool isFile = step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile;
         WriteToLog(ZFormat("{0} \"{1}\" operation {2}", isFile ? "FILE" : "DIRECTORY", step.path,
@@ -168,11 +182,7 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, 
     if (!TryUntilDone(step.path, [&] { target.path = LocateForChange(step); }))
         return WriteToLog("ERROR: File not open!");
     // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
-    target.waitsForDisk = exists || !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
-    target.replacedFiles = step.known;
-    // Two folders of a package may go to one.
-    if (const auto written = m_written.find(step.path); written != m_written.end() && step.known)
-        target.replacedFiles->push_back(written->second.AsStatus());
+    target.waitsForDisk = exists || IsProgram(step);
     target.onProgress = [&](int64_t count) {
         m_doneWork += double(count);
         ShowProgress("Installing ", step.path);
@@ -242,7 +252,7 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
     if (MayHoldUsersPresets(step))
         return WriteToLog("    Not deleting the file, since it is a presets file");
     WriteToLog("    Deleting file " + step.path);
-    TryToDelete([&] { ZFile::Delete(LocateForChange(step), step.known); });
+    TryToDelete([&] { ZFile::Delete(LocateForChange(step)); });
 }
 
 // A failure is told after all other steps.

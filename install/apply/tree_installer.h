@@ -3,6 +3,8 @@
 #include "install/apply/bundle_draft.h"
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
+#include "platform/file.h"
+#include <deque>
 #include <functional>
 #include <map>
 #include <set>
@@ -63,6 +65,8 @@ private:
     ZStringArray m_unwritten;
     std::map<ZString, ZFileMark> m_written;
     ZStringArray m_failures;
+    // Until the files below are in their places.
+    std::deque<platform::ClosedFolder> m_closed;
     // The drafts by the path of their bundle.
     std::map<ZString, ZBundleDraft> m_drafts;
     ZUnpackingQueue m_queue;

@@ -14,16 +14,11 @@
 using Kind = ZInstallStep::Kind;
 
 // Whether the package has the same at this place, which is a bundle or a file.
-static bool HasPackageContent(const ZString& place, ZInstallPlan& plan, const ZPackage& package)
+static bool HasPackageContent(const ZString& place, const ZInstallPlan& plan, const ZPackage& package)
 {
-    return std::ranges::all_of(plan, [&](ZInstallStep& step) {
-        if (step.kind != Kind::WriteFile || (step.bundle != place && step.path != place))
-            return true;
-        const ZFileMark mark = ReadIfSame(step.path, package, *step.item);
-        if (!mark.IsKnown())
-            return false;
-        step.known = {mark.AsStatus()};
-        return true;
+    return std::ranges::all_of(plan, [&](const ZInstallStep& step) {
+        return step.kind != Kind::WriteFile || (step.bundle != place && step.path != place)
+            || ReadIfSame(step.path, package, *step.item).IsKnown();
     });
 }
 
@@ -39,12 +34,12 @@ ZStringArray LeaveToOthers(ZInstallPlan& plan, const ZPackage& package)
     for (const ZInstallStep& step : plan)
         if (LeadsToOthers(step))
             places.insert(step.GetPlace());
-    ZStringArray notes;
+    std::set<ZString> notes;
     for (const ZString& place : places)
         if (!HasPackageContent(place, plan, package))
-            notes.push_back(DescribeOthers(place));
+            notes.insert(DescribeOthers(place));
     std::erase_if(plan, [&](const ZInstallStep& step) { return places.contains(step.GetPlace()); });
-    return notes;
+    return {notes.begin(), notes.end()};
 }
 
 ZUsersFiles::~ZUsersFiles()
@@ -68,7 +63,7 @@ static bool IsEmptyFolder(const ZString& path)
     return ZFile::IsFolder(path) && ZFile::GetFileList(path, {}, {.recursive = true}).empty();
 }
 
-void ZUsersFiles::MakeRoom(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
+void ZUsersFiles::MakeRoom(const ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
 {
     std::set<ZString> known;
     for (const ZInstallStep& step : plan) {

@@ -19,8 +19,7 @@ public:
     ZUsersFiles(const ZUsersFiles&) = delete;
     ZUsersFiles& operator=(const ZUsersFiles&) = delete;
 
-    // The plan's steps get to know the latter.
-    void MakeRoom(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package);
+    void MakeRoom(const ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package);
     // What to tell of those that have a successor now.
     ZStringArray Describe() const;
 

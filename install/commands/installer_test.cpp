@@ -941,7 +941,7 @@ TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)
         session.dialogs.said.clear();
         EXPECT_FALSE(session.installer.InstallChange());
         EXPECT_EQ(session.dialogs.HasSaid("installed correctly"), !isOthers);
-        EXPECT_EQ(session.dialogs.HasSaid("vst/Alpha.so&quot; is another user"), isOthers);
+        EXPECT_EQ(session.dialogs.HasSaid("vst&quot; belong to 12345"), isOthers);
     }
 }
 
@@ -958,12 +958,15 @@ TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
             EXPECT_EQ(session.Finish(), "");
         }
         EXPECT_FALSE(session.installer.UninstallNamed({"Alpha"}));
+        // Without an account, it may have been this user.
         EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u";"),
-            "\"" + Path("vst3/Alpha.so") + "\" is another user's, and stays.");
+            ZString(ZFormat("Plugins in \"{0}\" belong to 12345, and stay. If these are your own files, this command "
+                            "gives them back to you: sudo chown -R --from=12345 root '{1}'",
+                Path("vst3"), Path("vst3"))));
         EXPECT_EQ(session.Finish(), "");
         session.dialogs.said.clear();
         EXPECT_FALSE(session.installer.UninstallAll());
-        EXPECT_TRUE(session.dialogs.HasSaid("vst3/Alpha.so&quot; is another user"));
+        EXPECT_TRUE(session.dialogs.HasSaid("vst3&quot; belong to 12345"));
         EXPECT_EQ(session.dialogs.said.size(), 1u);
         // Both formats may share a folder.
         session.model.options.SetVstFolder(Path("vst3"));

@@ -146,7 +146,7 @@ private:
     {
         if (!m_fetchedList.GetSize())
             return;
-        ZAtomicFileStream file(m_listPath, platform::Rights::Usual, m_links);
+        ZAtomicFileStream file(m_listPath);
         file.Write(m_fetchedList.GetData(), m_fetchedList.GetSize());
         file.Commit(ZDurability::System);
     }
@@ -155,7 +155,7 @@ private:
     {
         const bool exists = ZFile::Exists(m_download.localPath);
         try {
-            m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create, m_links);
+            m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create);
             if (!exists)
                 m_file.KeepToOwner();
         } catch (const ZException& exception) {
@@ -274,9 +274,7 @@ private:
     const ZDownload& m_download;
     DownloadProgress& m_progress;
     const ZString m_listPath;
-    // Those of the user's own that somebody else may have moved there.
-    const platform::Links m_links
-        = IsInOpenFolder(m_download.localPath) ? platform::Links::Stay : platform::Links::Follow;
+    const platform::ClosedFolder m_closed{ToSystemPath(GetDirectory(m_download.localPath))};
     ZMd5List m_list;
     // As the server has sent it.
     ZMemoryStream m_fetchedList;
