@@ -50,8 +50,8 @@ void ZFileReplacements::Add(std::unique_ptr<ZAtomicFileStream> file)
     file->Flush();
     m_bytes += file->GetSize();
     m_files.push_back(std::move(file));
-    // The new files are open, and lie on the disk beside the old ones.
-    if (m_files.size() < 200 && m_bytes < 200'000'000)
+    // The new files are open.
+    if (m_files.size() < 200 && m_bytes < MaxBytes / 3)
         return;
     WaitForCommit();
     m_commit = std::async(std::launch::async, [files = TakeFiles()] { ZAtomicFileStream::Commit(files); });

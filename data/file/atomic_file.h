@@ -42,6 +42,10 @@ private:
 // together, while the caller writes the next ones. Those that are not committed leave the old files as they were.
 class ZFileReplacements {
 public:
+    // So many bytes of new files, and one file more, lie beside their predecessors at most, if the caller writes no
+    // more than a third of that at a time: another third waits for the disk, and the last one goes there.
+    static constexpr int64_t MaxBytes = 96 << 20;
+
     // Takes a completely written file, and may commit it soon, after those before it. Throws when that has failed for
     // one.
     void Add(std::unique_ptr<ZAtomicFileStream> file);

@@ -1,3 +1,4 @@
+#include "data/file/atomic_file.h"
 #include "data/file/mapped_file_stream.h"
 #include "data/file/room.h"
 #include "data/file/testing/test_folder.h"
@@ -114,13 +115,26 @@ TEST_F(FileStream, RequiresRoomWhereTheDiskTellsThatItHasLess)
     const platform::testing::SmallDisk disk(m_folder.ToUtf8(), SpareRoom + 8192);
     if (!disk.IsMounted())
         GTEST_SKIP() << "Only root can mount a disk.";
-    // A file of holes, whose successor lies beside it until that is complete.
-    const ZString former = Save("former", "");
-    std::filesystem::resize_file(former.ToUtf8(), 4096);
-    const ZString other = Path("other/file");
-    EXPECT_NO_THROW(RequireRoom({{former, 8192}, {other, 4096}}, "what fits"));
-    EXPECT_THROW(RequireRoom({{former, 8193}}, "what doesn't"), ZException);
-    EXPECT_THROW(RequireRoom({{former, 8192, true}, {other, 4096}}, "what doesn't"), ZException);
+}
+
+// Many are written before the first old one goes.
+TEST_F(FileStream, RequiresRoomForNewFilesBesideTheOldOnes)
+{
+    constexpr int64_t Size = ZFileReplacements::MaxBytes + 4096;
+    const platform::testing::SmallDisk disk(m_folder.ToUtf8(), SpareRoom + 2 * Size);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "Only root can mount a disk.";
+    std::vector<ZNewFile> files;
+    for (const char* name : {"a", "b", "c", "d"}) {
+        // Holes take no room.
+        const ZString path = Save(name, "");
+        std::filesystem::resize_file(path.ToUtf8(), Size);
+        files.push_back({path, Size});
+    }
+    EXPECT_NO_THROW(RequireRoom(files, "what fits"));
+    files[0].keepsFormer = true;
+    EXPECT_THROW(RequireRoom(files, "what doesn't"), ZException);
+    EXPECT_THROW(RequireRoom({{files[1].path, 2 * Size + 1}}, "what doesn't"), ZException);
 }
 
 // Also where only he can delete it.

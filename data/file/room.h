@@ -11,7 +11,7 @@ struct ZNewFile {
     // What is still to be written of it.
     int64_t size;
     // What has that name stays until all files are complete, such as a program, or the part of a download that has
-    // come. Otherwise it goes as soon as its successor is complete.
+    // come. Otherwise it goes some time after its successor is complete.
     bool keepsFormer = false;
 };
 

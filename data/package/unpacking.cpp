@@ -25,6 +25,7 @@ public:
     }
 
     const ZString& GetPath() const { return m_target.path; }
+    int64_t GetWaitingBytes() const { return m_target.waitsForDisk ? m_item.GetAttributeInt64("filesize") : 0; }
 
     void Run() override
     {
@@ -107,15 +108,19 @@ void ZUnpackingQueue::Add(const ZPackage& package, const ZXmlItem& item, Target 
     if (m_files.empty())
         m_pool.SetThreadCount();
     m_paths.insert(target.path);
-    m_pool.AddTask(*m_files.emplace_back(std::make_unique<File>(package, item, std::move(target))));
-    if (m_files.size() > MaxFiles)
+    auto file = std::make_unique<File>(package, item, std::move(target));
+    const int64_t bytes = file->GetWaitingBytes();
+    while (m_files.size() >= MaxFiles || (!m_files.empty() && m_waitingBytes + bytes > ZFileReplacements::MaxBytes / 3))
         FinishOldest();
+    m_waitingBytes += bytes;
+    m_pool.AddTask(*m_files.emplace_back(std::move(file)));
 }
 
 void ZUnpackingQueue::FinishOldest()
 {
     File& file = *m_files.front();
     file.Finish(m_waitingFiles);
+    m_waitingBytes -= file.GetWaitingBytes();
     m_paths.erase(file.GetPath());
     m_files.pop_front();
 }

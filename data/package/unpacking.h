@@ -53,7 +53,8 @@ private:
 
     ZFileReplacements m_waitingFiles;
     ZThreadPool m_pool;
-    // What the pool is writing, oldest first, and the paths.
+    // What the pool is writing, oldest first, the bytes that will wait for the disk, and the paths.
     std::deque<std::unique_ptr<File>> m_files;
+    int64_t m_waitingBytes = 0;
     std::set<ZString> m_paths;
 };

@@ -739,11 +739,11 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
 TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
 {
     constexpr int64_t Size = 300'000;
-    // For a plug-in and a half, and three data files and a half.
+    // For a plug-in and a half, and four data files and a half.
     for (const char* folder : {"vst", "Corvinta"})
         ZFile::CreatePath(Path(folder));
     const platform::testing::SmallDisk vst(Path("vst").ToUtf8(), SpareRoom + Size * 3 / 2);
-    const platform::testing::SmallDisk data(Path("Corvinta").ToUtf8(), SpareRoom + Size * 7 / 2);
+    const platform::testing::SmallDisk data(Path("Corvinta").ToUtf8(), SpareRoom + Size * 9 / 2);
     if (!vst.IsMounted())
         GTEST_SKIP() << "needs root";
     const auto install = [&](const char* version, bool isPlugin, std::initializer_list<const char*> files) {
@@ -762,7 +762,6 @@ TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
     Save("vst/.corvinta-0/A.vst3.part/A.so", std::string(Size, 'x'));
     EXPECT_EQ(install("17.01", true, {"A.so"}), "");
     EXPECT_EQ(install("17.01", false, {"1", "2"}), "");
-    // The data files are replaced one by one, and a host needs the old bundle until the new one is there.
     EXPECT_EQ(install("17.02", false, {"1", "2"}), "");
     const std::string record = Load(Path("plugins.state"));
     const auto getRefusal = [&](const char* folder) {
@@ -771,7 +770,7 @@ TEST_F(PackageInstallerTest, WhatDoesntFitIsntBegun)
     EXPECT_EQ(install("17.02", true, {"A.so"}).find(getRefusal("vst/A.vst3")), 0u);
     EXPECT_EQ(Load(Path("plugins.state")), record);
     EXPECT_EQ(Load(Path("vst/A.vst3/A.so"))[0], '1');
-    // Each is complete before its predecessor goes.
+    // New files lie beside the old ones until they are complete.
     Save("Corvinta/mine", std::string(Size, 'm'));
     EXPECT_EQ(install("17.03", false, {"1", "2"}).find(getRefusal("Corvinta")), 0u);
     EXPECT_EQ(Load(Path("Corvinta/1"))[0], '2');
