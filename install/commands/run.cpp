@@ -387,7 +387,6 @@ void ZInstallRun::End()
     if (!succeeded && !m_cancelled && kind == Kind::Update && !HasDoneAll() && !m_model.GetVersionChoice().IsFixed())
         AddFailure(UpdateAdvice);
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
-    OnEnded.ExecuteImmediately({this, int64_t(kind)});
     if (m_services.progress.IsClosing() || m_cancelled)
         return;
     ZStringArray results;
