@@ -149,7 +149,7 @@ private:
         m_package.Open(m_job.path);
         // A download is this user's file. Whoever may write to its folder can put another one there meanwhile.
         if (m_job.isVerified && m_package.BelongsToOthers())
-            throw ZException("Another user has exchanged the file since it was downloaded.", ZErrorCode::ForeignFile);
+            throw ZException("Another user has exchanged the file since it was downloaded.", ZErrorCode::Refused);
     }
 
     // Against the list that was fetched with it, if there is one.
