@@ -19,11 +19,6 @@
 #include <algorithm>
 #include <optional>
 
-bool IsAddonFile(const ZString& path)
-{
-    return IsDrumPack(path) || HasExtension(path, u"zproduct");
-}
-
 ZString FindSamplePathProblem()
 {
     const ZString drums = GetThrumwellFactoryPath();
