@@ -280,7 +280,8 @@ private:
         EnterPlan(part.plan, list);
         list.version = std::min(list.version, m_job.version - 1);
         list.Save();
-        // Sounds that fail to come to one folder may still be in another.
+        // Of sounds the list tells how far they have come here, and another folder may still have them. Of devices only
+        // the record does.
         const int32_t version = m_record.GetVersion();
         SaveRecord(kind == ZAddonPart::Devices ? std::min(version, m_job.version - 1) : version);
 

@@ -113,7 +113,7 @@ void ZInstallRun::CollectInstallations()
                                   : 1.0 / double(m_members.size());
         try {
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
-            member.download.redownload = package.GetRepair() >= Repair::Recheck;
+            member.download.fetchesListAnew = package.GetRepair() >= Repair::Recheck;
             member.download.onlyChecks = m_mode.offline;
             member.download.progressStart = start * DownloadShare;
             member.download.progressEnd = position * DownloadShare;

@@ -50,7 +50,7 @@ public:
         }
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
-        if (m_download.redownload || !ReadLocalList())
+        if (m_download.fetchesListAnew || !ReadLocalList())
             FetchList();
         RequireRoomForMissing();
         ZFile::CreatePath(GetDirectory(m_download.localPath));
