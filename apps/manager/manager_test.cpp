@@ -604,6 +604,28 @@ TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
 }
 
+TEST_F(ManagerTest, WhatAFriendHasInstalledNeedsNoRoomForItsSounds)
+{
+    constexpr int64_t MB = 1 << 20;
+    ZFile::CreatePath(Path("shared"));
+    const platform::testing::SmallDisk disk(Path("shared").ToUtf8(), SpareRoom + 4 * MB);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    SetSampleRoot(Path("shared"));
+    server->AddAddon("Flute", 1, 5 * MB / 2);
+    server->Save();
+    for (const char* friends : {"hers", "his"}) {
+        auto manager = Start(friends);
+        ZAddon& flute = manager->model.addons[0];
+        EXPECT_FALSE(flute.IsInstalled());
+        manager->addons.Switch(flute);
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(flute.IsInstalled()) << Join(dialogs.said, u"\n").ToUtf8();
+        platform::testing::GiveAway(Path("shared/InstalledAddons/Flute_1.zproduct.xml").ToUtf8().c_str());
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
+    }
+}
+
 TEST_F(ManagerTest, AddonFilesThatAreThereNeedNoRoom)
 {
     ZFile::CreatePath(Path("m"));

@@ -97,10 +97,10 @@ void ZAddonList::Load(const ZXmlItem& tree)
 
 void ZAddonList::Save() const
 {
-    RefuseLink();
     // What can't even be read now may be whole.
     if (!IsGone(m_path))
         ZFileStream(m_path).Close();
+    RefuseLink();
     ZXmlItem tree(RootName);
     tree.SetAttribute("name", name);
     tree.SetAttribute("version", version);
@@ -123,8 +123,8 @@ ZXmlItem ZAddonList::ReadTree() const
 {
     // Other forms of a tree, and files with holes, take up little on the disk and fill the memory.
     constexpr int64_t maxSize = 32 << 20;
-    RefuseLink();
     ZFileStream file(m_path);
+    RefuseLink();
     char first = 0;
     ZXmlItem tree;
     if (file.GetSize() <= maxSize && file.Read(&first, 1) && first == '<') {

@@ -185,6 +185,11 @@ static bool MergesPresets(const ZInstallStep& step)
         && (HasExtension(step.path, u"presets") || (!IsStateFile(step.path) && HasInName(step.path, u"presets.xml")));
 }
 
+bool ZInstallStep::IsProgram() const
+{
+    return (kind == Kind::WriteFile || kind == Kind::DeleteFile) && (!bundle.IsEmpty() || HasExtension(path, u"so"));
+}
+
 bool ReplacesFile(const ZInstallStep& step)
 {
     return !MergesPresets(step) && (step.rewritable || IsStateFile(step.path));

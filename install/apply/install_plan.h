@@ -30,6 +30,8 @@ struct ZInstallStep {
     // The installed file is of this package version, so its time and size tell whether it is unchanged.
     bool hasVersion = false;
 
+    // It writes or deletes a file of a bundle, or a single program.
+    bool IsProgram() const;
     // The bundle that the step belongs to, or else its file or folder.
     const ZString& GetPlace() const { return bundle.IsEmpty() ? path : bundle; }
     ZString GetRelativePath() const { return path.Mid(root.Length() + 1); }

@@ -53,19 +53,12 @@ void Append(ZStringArray& list, const ZStringArray& more)
     list.insert(list.end(), more.begin(), more.end());
 }
 
-// The step writes or deletes a file of a bundle, or a single program.
-bool IsProgram(const ZInstallStep& step)
-{
-    return (step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile)
-        && (!step.bundle.IsEmpty() || HasExtension(step.path, u"so"));
-}
-
 // The bundles and single programs with a file that the plan deals with and that is there.
 std::set<ZString> FindPrograms(const ZInstallPlan& plan)
 {
     std::set<ZString> programs;
     for (const ZInstallStep& step : plan)
-        if (IsProgram(step) && !IsGone(step.path))
+        if (step.IsProgram() && !IsGone(step.path))
             programs.insert(step.GetPlace());
     return programs;
 }
@@ -120,7 +113,7 @@ void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, Z
         if (!problem.IsEmpty() && step.kind == Kind::DeleteFile) {
             record.SetVersion(step.path, {}, nullptr);
             std::set<ZString>& programs = problems[problem];
-            if (IsProgram(step))
+            if (step.IsProgram())
                 programs.insert(GetFileName(step.GetPlace()));
         }
         return !problem.IsEmpty();
@@ -191,7 +184,7 @@ std::vector<ZNewFile> FindNewFiles(const ZInstallPlan& plan, const ZPackageJob& 
             continue;
         const bool isThere = step.hasVersion && !job.repairs && GetMark(*step.item).MatchesStatus(step.path);
         if (IsGone(step.path) || (ReplacesFile(step) && !isThere))
-            files.push_back({step.path, step.item->GetAttributeInt64("filesize"), IsProgram(step)});
+            files.push_back({step.path, step.item->GetAttributeInt64("filesize"), step.IsProgram()});
     }
     return files;
 }

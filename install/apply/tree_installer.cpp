@@ -30,16 +30,11 @@ static double GetWork(const ZInstallStep& step)
     return step.kind == Kind::DeleteFile ? WorkOfAFile : 0;
 }
 
-static bool IsProgram(const ZInstallStep& step)
-{
-    return !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
-}
-
 // The user has moved the plug-in, and left a link to it. Where none of its files is, somebody else may have moved the
 // link.
 static bool IsMoved(const ZInstallStep& step)
 {
-    return IsProgram(step) && IsLink(step.GetPlace()) && ZFile::IsFile(step.path);
+    return step.IsProgram() && IsLink(step.GetPlace()) && ZFile::IsFile(step.path);
 }
 
 ZTreeInstaller::ZTreeInstaller(
@@ -182,7 +177,7 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, 
     if (!TryUntilDone(step.path, [&] { target.path = LocateForChange(step); }))
         return WriteToLog("ERROR: File not open!");
     // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
-    target.waitsForDisk = exists || IsProgram(step);
+    target.waitsForDisk = exists || step.IsProgram();
     target.onProgress = [&](int64_t count) {
         m_doneWork += double(count);
         ShowProgress("Installing ", step.path);

@@ -293,9 +293,10 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
                 const ZAddonTarget target = GetTarget();
                 refusal = FindAddonRefusal(job, type, target);
                 // Otherwise most of the sounds are there, and are only replaced.
-                if (!FindInstalledVersion(ZAddonRecord(job.firstFile), target))
-                    download.contentFolder
-                        = target.GetFolder(IsDrumPack(file.path) ? ZAddonPart::Drums : ZAddonPart::Samples).GetPath();
+                const ZAddonPart part = IsDrumPack(file.path) ? ZAddonPart::Drums : ZAddonPart::Samples;
+                const ZString sounds = target.GetFolder(part).GetPath();
+                if (!ZAddonList(sounds, job.firstFile).GetInstalledVersion())
+                    download.contentFolder = sounds;
             });
             if (!refusal.IsEmpty()) {
                 *failure = ZErrorCode::Refused;

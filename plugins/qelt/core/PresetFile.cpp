@@ -154,7 +154,8 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
     if (slot < 0)
         return juce::Result::fail ("All user presets are in use.");
 
-    record (captureProgram());
+    // With the values: of an unedited program, a project that is opened again would have none.
+    record (captureLiveState());
 
     // The edits have moved to the new preset; the one they were made in is as it was.
     params->restoreSlot (params->getCurrentProgram());

@@ -59,7 +59,8 @@ void PresetStateHistory::mergeIntoOpen (int parameterIndex, float oldValue)
 
 std::optional<PresetState> PresetStateHistory::findChoice (int currentProgram) const
 {
-    // Who deletes several presets in a row goes back further each time.
+    // Each deletion has taken back one of the choices before it, so who deletes several presets goes back further each
+    // time.
     int numTakenBack = 0;
 
     for (int i = current - 1; i >= 0; --i)

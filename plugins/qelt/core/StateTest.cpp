@@ -1268,6 +1268,18 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
     }
 }
 
+TEST_F (State, UndoOfASaveKeepsTheSoundInAProjectOpenedAgain)
+{
+    const auto state = make();
+    set (*state, level, 7.5);
+    ASSERT_TRUE (state->saveAsUserPreset ("New"));
+    const auto reopened = make();
+    reopened->readState (save (*state));
+    ASSERT_TRUE (reopened->undo());
+    EXPECT_EQ (reopened->getCurrentProgramName(), "Default");
+    EXPECT_EQ (get (*reopened, level), 7.5);
+}
+
 TEST_F (State, WhoDeletesSeveralPresetsIsBackWhereHeWasBeforeTheFirst)
 {
     const auto state = make();
@@ -1282,7 +1294,10 @@ TEST_F (State, WhoDeletesSeveralPresetsIsBackWhereHeWasBeforeTheFirst)
         state->setCurrentProgram (firstUserSlot + i);
 
     for (const auto* name : { "3", "2", "1" })
+    {
         ASSERT_TRUE (state->deleteUserPreset (state->getParameters().getCurrentProgram(), name));
+        ASSERT_TRUE (state->undo() && state->redo());
+    }
 
     EXPECT_EQ (state->getCurrentProgramName(), "Default");
     EXPECT_EQ (get (*state, level), 2.0);

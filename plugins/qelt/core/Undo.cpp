@@ -113,7 +113,9 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
             return captureProgram();
 
         case PresetStateKind::presetRestore:
-            return captureLiveState();
+            inverse = captureLiveState();
+            inverse.tookBackChoice = entry.tookBackChoice;
+            break;
 
         case PresetStateKind::abSwitch:
             inverse.isB = params->isBActive();
