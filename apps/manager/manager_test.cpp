@@ -8,7 +8,6 @@
 #include "platform/folders.h"
 #include "platform/testing/faults.h"
 #include <filesystem>
-#include <fstream>
 
 using namespace std::chrono_literals;
 using platform::main_thread::Clock;

@@ -15,9 +15,7 @@ using platform::Links;
 // Sorts the system's errors: those that come again with each try. All others get the given code.
 inline ZErrorCode GetErrorCode(int error, ZErrorCode code = ZErrorCode::General)
 {
-    return platform::IsNoRoom(error)     ? ZErrorCode::NoRoom
-        : error == platform::ForeignFile ? ZErrorCode::ForeignFile
-                                         : code;
+    return platform::IsNoRoom(error) ? ZErrorCode::NoRoom : error == platform::ForeignFile ? ZErrorCode::Refused : code;
 }
 
 // The system's reason, and whom to ask where it refuses to change one of the paths.

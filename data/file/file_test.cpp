@@ -3,7 +3,6 @@
 #include "data/file/system_path.h"
 #include "data/file/testing/test_folder.h"
 #include "platform/main_thread.h"
-#include <filesystem>
 
 using namespace std::string_view_literals;
 

@@ -11,10 +11,9 @@ enum class ZErrorCode : int32_t {
     NotOpen = 258,
     // Nothing more can be written there: trying again gives the same until somebody has made room.
     NoRoom = 259,
-    // It would be written into another user's file.
-    ForeignFile = 260,
-    // The message says what somebody has to do first, such as mount a drive.
-    Refused = 261,
+    // The message says what somebody has to do first, such as mount a drive, or choose a folder without another user's
+    // file.
+    Refused = 260,
     SocketStartup = 512,
     Transfer = 513,
     Drawing = 768,

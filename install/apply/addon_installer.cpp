@@ -19,11 +19,6 @@
 #include <algorithm>
 #include <optional>
 
-bool IsAddonFile(const ZString& path)
-{
-    return IsDrumPack(path) || HasExtension(path, u"zproduct");
-}
-
 ZString FindSamplePathProblem()
 {
     const ZString drums = GetThrumwellFactoryPath();
@@ -149,7 +144,7 @@ private:
         m_package.Open(m_job.path);
         // A download is this user's file. Whoever may write to its folder can put another one there meanwhile.
         if (m_job.isVerified && m_package.BelongsToOthers())
-            throw ZException("Another user has exchanged the file since it was downloaded.", ZErrorCode::ForeignFile);
+            throw ZException("Another user has exchanged the file since it was downloaded.", ZErrorCode::Refused);
     }
 
     // Against the list that was fetched with it, if there is one.
@@ -285,7 +280,8 @@ private:
         EnterPlan(part.plan, list);
         list.version = std::min(list.version, m_job.version - 1);
         list.Save();
-        // Sounds that fail to come to one folder may still be in another.
+        // Of sounds the list tells how far they have come here, and another folder may still have them. Of devices only
+        // the record does.
         const int32_t version = m_record.GetVersion();
         SaveRecord(kind == ZAddonPart::Devices ? std::min(version, m_job.version - 1) : version);
 

@@ -7,9 +7,6 @@
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
 
-// Whether the path has the extension of an addon.
-bool IsAddonFile(const ZString& path);
-
 struct ZAddonJob {
     ZString path;
     // The addon's name.
@@ -18,8 +15,8 @@ struct ZAddonJob {
     ZString firstFile;
     // Each of an addon's files brings a version, and needs the ones before it.
     int32_t version = 1;
-    // Without that one the file would be of no use, and nothing is done. Another drive may have come since it was found
-    // out.
+    // The version that must be there already: with an older one the file would be of no use, and nothing is done. The
+    // drive may have been exchanged since the job was made.
     int32_t neededVersion = 0;
     // The file has just been checked against its MD5 list.
     bool isVerified = false;

@@ -1,6 +1,7 @@
 #include "install/apply/addon_installer.h"
 #include "data/file/room.h"
 #include "data/tree/tree_file.h"
+#include "foundation/text/format.h"
 #include "install/apply/addon_list.h"
 #include "install/apply/addon_removal.h"
 #include "install/apply/file_status.h"
@@ -8,10 +9,8 @@
 #include "install/download/md5_list.h"
 #include "install/testing/installation_test.h"
 #include "runtime/shared_settings.h"
-#include <algorithm>
 #include <cerrno>
 #include <functional>
-#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 #include <utility>
@@ -722,28 +721,26 @@ TEST_F(AddonInstallerTest, SoundsThatDontFitArentBegun)
         GTEST_SKIP() << "needs root";
     const struct {
         const char* name;
-        size_t size;
-        const char* needed;
+        int64_t size;
+        bool fits;
     } cases[] = {
-        {"1", 300'000, nullptr},
-        {"2", 13'000'000, "23 MB"},
-        {"3", 12'000'000, nullptr},
+        {"1", 300'000, true},
+        {"2", 13'000'000, false},
+        {"3", 12'000'000, true},
         // What is there needs no more room, unless it is too large to lie there twice.
-        {"1", 300'000, nullptr},
-        {"3", 12'000'000, "22 MB"},
+        {"1", 300'000, true},
+        {"3", 12'000'000, false},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         ZXmlItem index("product");
         ZXmlItem& file = index.AddSubItem("Samples").AddSubItem("file");
         file.SetAttribute("path", ZString(c.name) + ".wav");
-        file.SetAttribute("content", ZString::FromUtf8(std::string(c.size, 'x')));
+        file.SetAttribute("content", ZString::FromUtf8(std::string(size_t(c.size), 'x')));
         const std::string error = Install(Pack(ZString(c.name) + ".zproduct", index), "Brass");
-        EXPECT_EQ(error.empty(), !c.needed) << error;
-        if (c.needed) {
-            EXPECT_NE(error.find(std::string("for addon Brass: ") + c.needed + " must be free"), std::string::npos)
-                << error;
-        }
+        EXPECT_EQ(error.empty(), c.fits) << error;
+        const ZString needed = ZFormat("for addon Brass: {0} MB must be free", ((c.size + SpareRoom) >> 20) + 1);
+        EXPECT_EQ(error.find(needed.ToUtf8()) == std::string::npos, c.fits) << error;
     }
     EXPECT_EQ(List(target.sampleRoot), "1.wav;3.wav");
     EXPECT_FALSE(ZAddonRecord("2.zproduct").Exists());

@@ -7,7 +7,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
-#include "install/apply/addon_installer.h"
+#include "install/apply/addon_record.h"
 #include "install/apply/file_status.h"
 #include <algorithm>
 

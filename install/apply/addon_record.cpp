@@ -18,6 +18,11 @@ static ZString GetRecordFolder()
     return GetDataPath_User("InstalledProducts");
 }
 
+bool IsAddonFile(const ZString& path)
+{
+    return IsDrumPack(path) || HasExtension(path, u"zproduct");
+}
+
 bool IsDrumPack(const ZString& path)
 {
     return HasExtension(path, u"thrumwellpack");

@@ -7,6 +7,8 @@
 // What goes to a folder of its own.
 enum class ZAddonPart { Samples, Drums, Devices };
 
+// Whether the path has the extension of an addon.
+bool IsAddonFile(const ZString& path);
 // The addon's file has drums. Any other has samples or devices.
 bool IsDrumPack(const ZString& path);
 

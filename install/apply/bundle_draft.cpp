@@ -3,7 +3,6 @@
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "install/apply/file_status.h"
 #include "platform/error.h"
 #include "platform/folder_exchange.h"
 

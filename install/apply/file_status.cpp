@@ -59,15 +59,10 @@ ZString DescribeWayBack(const ZString& owner, const ZString& folder)
         ZString::FromFileName(platform::UserName()), place);
 }
 
-ZString ReadDigest(const ZPackage& package, const ZXmlItem& item)
-{
-    return ReadDigest(*package.OpenItem(item));
-}
-
 ZFileMark ReadIfSame(const ZString& path, const ZPackage& package, const ZXmlItem& item)
 {
     if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
         return {};
     const ZFileMark mark = ZFileMark::Read(path);
-    return mark.IsKnown() && mark.digest == ReadDigest(package, item) ? mark : ZFileMark();
+    return mark.IsKnown() && mark.digest == ReadDigest(*package.OpenItem(item)) ? mark : ZFileMark();
 }

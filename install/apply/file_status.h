@@ -16,10 +16,8 @@ ZString ResolveLinks(const ZString& path);
 ZString DescribeKeptFile(const ZString& path, const ZString& name);
 // Tells the user of a plug-in that belongs to another one.
 ZString DescribeOthers(const ZString& path);
-// Nobody works as root, or without an account: "sudo cp", or an earlier system, has made this user's own files theirs.
+// Files of root, or of an owner without an account, are mostly the user's own, from "sudo cp" or an earlier system.
 // Gives the command that takes the folder back, to follow a sentence; empty for any other owner.
 ZString DescribeWayBack(const ZString& owner, const ZString& folder);
-// The digest of the item's content, as ZFileMark has it.
-ZString ReadDigest(const ZPackage& package, const ZXmlItem& item);
 // The mark of the file at the path if it has the content of that item; otherwise an unknown one.
 ZFileMark ReadIfSame(const ZString& path, const ZPackage& package, const ZXmlItem& item);

@@ -282,8 +282,7 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
-    const ZAddonJob job
-        = {.path = file.path, .name = addon.GetName(), .firstFile = addon.GetFirstFile(), .version = file.version};
+    const ZAddonJob job = {.firstFile = addon.GetFirstFile(), .version = file.version};
     const auto failure = std::make_shared<ZErrorCode>(ZErrorCode::General);
     return {
         [=, type = addon.GetType(), services = m_services]() mutable {

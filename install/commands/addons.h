@@ -27,8 +27,6 @@ public:
     // For the start: sees to the folders for samples and drums, and then finds out which addons they have. Until that
     // is known, an installed addon shows what is on record, and gets no updates. A silent run doesn't need it.
     void KeepFolders();
-    // That is known, or will be when the worker's job ends.
-    bool IsLookedUp() const { return m_lookedUpRevision == m_model.GetRevision(); }
     // Chooses another folder for samples or drums, by those functions of "shared_folders.h". Sounds that are installed
     // don't move along, and the user is told so.
     void ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder);
@@ -68,6 +66,8 @@ private:
         ZAddonRemovalJob job;
     };
 
+    // It is known which addons the folders have, or will be when the worker's job ends.
+    bool IsLookedUp() const { return m_lookedUpRevision == m_model.GetRevision(); }
     bool Request(ZAddon& addon);
     void RequestAll();
     void RequestOrTell(ZAddon& addon);

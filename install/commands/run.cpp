@@ -113,7 +113,7 @@ void ZInstallRun::CollectInstallations()
                                   : 1.0 / double(m_members.size());
         try {
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
-            member.download.redownload = package.GetRepair() >= Repair::Recheck;
+            member.download.fetchesListAnew = package.GetRepair() >= Repair::Recheck;
             member.download.onlyChecks = m_mode.offline;
             member.download.progressStart = start * DownloadShare;
             member.download.progressEnd = position * DownloadShare;
@@ -387,7 +387,6 @@ void ZInstallRun::End()
     if (!succeeded && !m_cancelled && kind == Kind::Update && !HasDoneAll() && !m_model.GetVersionChoice().IsFixed())
         AddFailure(UpdateAdvice);
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
-    OnEnded.ExecuteImmediately({this, int64_t(kind)});
     if (m_services.progress.IsClosing() || m_cancelled)
         return;
     ZStringArray results;

@@ -12,7 +12,7 @@
 // What doesn't fit on the disk ends the run, like a package that can't be installed.
 //
 // Belongs to the main thread, like the model.
-class ZInstallRun : public ZEventTarget {
+class ZInstallRun {
 public:
     enum class Kind { None, InstallChange, UninstallAll, Update };
     // Updates to the newest version begin with the program.
@@ -58,9 +58,6 @@ public:
     void ClearMessages();
     // Shows all of them, with the results of a run. A command that starts no run calls it itself.
     void ShowMessages(const ZStringArray& results = {});
-
-    // Fires when a run is over, with the run's kind as the value. A handler may start the next run.
-    ZEvent OnEnded;
 
 private:
     struct Member {

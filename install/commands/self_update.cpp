@@ -83,7 +83,7 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
         .path = GetServerPath(path),
         .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(folder, name),
-        .redownload = true,
+        .fetchesListAnew = true,
         .progressStart = progressStart,
         .progressEnd = progressEnd,
     };

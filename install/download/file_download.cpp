@@ -18,11 +18,6 @@
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-static bool IsInOpenFolder(const ZString& path)
-{
-    return platform::IsOpenToOthers(ToSystemPath(GetDirectory(path)));
-}
-
 // The folder, or else the innermost one around it that is there.
 static ZString FindPresentFolder(ZString folder)
 {
@@ -55,7 +50,7 @@ public:
         }
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
-        if (m_download.redownload || !ReadLocalList())
+        if (m_download.fetchesListAnew || !ReadLocalList())
             FetchList();
         RequireRoomForMissing();
         ZFile::CreatePath(GetDirectory(m_download.localPath));
@@ -334,7 +329,7 @@ void RefuseForeignFile(const ZString& path)
             ZFormat("\"{0}\" belongs to {1}, who could change what is written there. Choose another folder, "
                     "or move that file elsewhere.",
                 path, ZString::FromFileName(platform::GetOwner(ToSystemPath(path)))),
-            ZErrorCode::ForeignFile);
+            ZErrorCode::Refused);
     if (ZFile::Exists(path))
         return;
     const ZString folder = GetDirectory(path);
@@ -350,13 +345,13 @@ void RefuseClosedFolder(const ZString& folder)
     if (platform::BelongsToOthers(place) && platform::IsClosed(place))
         throw ZException(ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder.", folder,
                              ZString::FromFileName(platform::GetOwner(place))),
-            ZErrorCode::ForeignFile);
+            ZErrorCode::Refused);
 }
 
 void SetForeignLinkAside(const ZString& path)
 {
     platform::FileStatus status;
     if (!platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) && status.isLink
-        && IsInOpenFolder(path))
+        && platform::IsOpenToOthers(ToSystemPath(GetDirectory(path))))
         WriteToLog("  a link, kept as " + SetAside(path));
 }

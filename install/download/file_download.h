@@ -15,8 +15,8 @@ struct ZDownload {
     ZString localPath;
     // As far as the catalogue tells, for RequireRoomForAll; 0 when that is unknown. The MD5 list has the true one.
     int64_t size = 0;
-    // Fetch the MD5 list again even if one is on the disk.
-    bool redownload = false;
+    // Even if an MD5 list is on the disk.
+    bool fetchesListAnew = false;
     // Where the file's content will be unpacked: it takes about as much there. Empty when it mostly replaces what is
     // there, as an update does.
     ZString contentFolder;

@@ -7,7 +7,6 @@
 #include "platform/testing/faults.h"
 #include "runtime/context.h"
 #include "tools/testserver/test_server.h"
-#include <fstream>
 #include <thread>
 
 namespace {
@@ -281,7 +280,7 @@ TEST_F(FileDownloadTest, NothingIsWrittenIntoAnotherUsersFile)
         if (!platform::testing::GiveAway(path.ToUtf8().c_str()))
             GTEST_SKIP() << "needs root";
         EXPECT_GE(Download().Find(ZString(name) + "\" belongs to 12345, "), 0);
-        EXPECT_EQ(m_failure, ZErrorCode::ForeignFile);
+        EXPECT_EQ(m_failure, ZErrorCode::Refused);
         EXPECT_EQ(Load(path), "his");
         ZFile::DeleteFolder(Path("home"));
     }
@@ -305,7 +304,7 @@ TEST_F(FileDownloadTest, NothingIsTriedInAFolderThatAnotherUserKeepsToHimself)
                     RefuseForeignFile(path);
                     return false;
                 } catch (const ZException& exception) {
-                    return exception.GetCode() == ZErrorCode::ForeignFile
+                    return exception.GetCode() == ZErrorCode::Refused
                         && exception.GetMessage().Find(u"PKG\" belongs to 12345, ") >= 0;
                 }
             })) << path.ToUtf8();

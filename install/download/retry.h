@@ -23,10 +23,7 @@ public:
     }
     // Whether another try may succeed. Otherwise somebody has to do something about it first, such as make room, and
     // no try follows by itself before the next start.
-    static bool CanHelp(ZErrorCode failure)
-    {
-        return failure != ZErrorCode::NoRoom && failure != ZErrorCode::ForeignFile && failure != ZErrorCode::Refused;
-    }
+    static bool CanHelp(ZErrorCode failure) { return failure != ZErrorCode::NoRoom && failure != ZErrorCode::Refused; }
     // Schedules no further try.
     void GiveUp() { m_nextTry = platform::main_thread::Forever; }
 

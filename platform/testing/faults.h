@@ -46,7 +46,6 @@ public:
     SmallDisk& operator=(const SmallDisk&) = delete;
 
     bool IsMounted() const { return m_isMounted; }
-    void RefuseNewFiles() const { mount(nullptr, m_folder.c_str(), nullptr, MS_REMOUNT, "nr_inodes=1"); }
     void MakeReadOnly() const { mount(nullptr, m_folder.c_str(), nullptr, MS_REMOUNT | MS_RDONLY, nullptr); }
     void MakeWritable() const { mount(nullptr, m_folder.c_str(), nullptr, MS_REMOUNT, nullptr); }
 

@@ -3,7 +3,6 @@
 #include "apps/manager/window/tiles.h"
 #include "gui/controls/container.h"
 #include "gui/core/styles.h"
-#include <algorithm>
 
 // Beyond so many tiles with content, those out of view lose it, and with it their pictures.
 static constexpr size_t MaxFilled = 128;

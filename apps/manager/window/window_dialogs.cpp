@@ -5,7 +5,6 @@
 #include "gui/dialogs/progress_dialog.h"
 #include "gui/dialogs/select_path.h"
 #include "platform/window/window.h"
-#include <algorithm>
 
 using namespace std::chrono_literals;
 
