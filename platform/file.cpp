@@ -1,6 +1,7 @@
 #include "platform/file.h"
 #include "platform/error.h"
 #include "platform/own_links.h"
+#include "platform/system.h"
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -14,7 +15,6 @@
 #include <linux/magic.h>
 #include <memory>
 #include <mutex>
-#include <pwd.h>
 #include <sstream>
 #include <sys/file.h>
 #include <sys/mman.h>
@@ -701,7 +701,7 @@ bool IsOpenToOthers(const std::string& folder)
 
 bool IsClosed(const std::string& folder)
 {
-    return faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) && errno == EACCES;
+    return BelongsToOthers(folder) && faccessat(AT_FDCWD, folder.c_str(), W_OK | X_OK, AT_EACCESS) && errno == EACCES;
 }
 
 bool CanReplace(const std::string& path)
@@ -718,16 +718,13 @@ bool CanReplace(const std::string& path)
 std::string GetOwner(const std::string& path)
 {
     struct stat data;
-    if (lstat(path.c_str(), &data))
-        return "";
-    const passwd* user = getpwuid(data.st_uid);
-    return user ? user->pw_name : std::to_string(data.st_uid);
+    return lstat(path.c_str(), &data) ? "" : AccountName(data.st_uid);
 }
 
 std::string FindRefusal(const std::string& path)
 {
     const std::string folder = ResolveNearest(FolderOf(path));
-    return BelongsToOthers(path) ? path : IsClosed(folder) && BelongsToOthers(folder) ? folder : "";
+    return BelongsToOthers(path) ? path : IsClosed(folder) ? folder : "";
 }
 
 int64_t GetFreeSpace(const std::string& path)

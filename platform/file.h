@@ -193,7 +193,7 @@ std::string GetMountPoint(std::string path);
 bool BelongsToOthers(const std::string& path);
 // Whether others may write to the folder, and so can have moved anything of this user's there.
 bool IsOpenToOthers(const std::string& folder);
-// Whether its rights keep this user from creating files in the folder.
+// Whether the folder is another user's, who lets this one create no files there.
 bool IsClosed(const std::string& folder);
 // Whether this user may replace or delete it. Somebody else's he may not in a folder with the sticky bit.
 bool CanReplace(const std::string& path);

@@ -61,10 +61,15 @@ void IgnoreBrokenPipes()
     std::signal(SIGPIPE, SIG_IGN);
 }
 
+std::string AccountName(uint32_t number)
+{
+    const passwd* account = getpwuid(number);
+    return account ? account->pw_name : std::to_string(number);
+}
+
 std::string UserName()
 {
-    const passwd* user = getpwuid(geteuid());
-    return user ? user->pw_name : std::to_string(geteuid());
+    return AccountName(geteuid());
 }
 
 bool InstanceLock::Acquire(const std::string& path, int* error)

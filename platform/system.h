@@ -20,7 +20,9 @@ void SetDenormalsAreZero(bool zero);
 // Writing to a closed connection is then an error, not the end of the program.
 void IgnoreBrokenPipes();
 
-// The account that this process runs as; a number when that has no name.
+// The name of the account with that number, or the number when there is none.
+std::string AccountName(uint32_t number);
+// That of the account that this process runs as.
 std::string UserName();
 
 // Lets one process at a time do what the path's file stands for. The system frees it when the process ends, however

@@ -342,7 +342,7 @@ void RefuseForeignFile(const ZString& path)
 void RefuseClosedFolder(const ZString& folder)
 {
     const std::string place = platform::ResolveLinks(ToSystemPath(folder));
-    if (platform::BelongsToOthers(place) && platform::IsClosed(place))
+    if (platform::IsClosed(place))
         throw ZException(ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder.", folder,
                              ZString::FromFileName(platform::GetOwner(place))),
             ZErrorCode::Refused);
