@@ -1,6 +1,7 @@
 // What the mended wrapper tells a VST3 host, and takes from it.
 #include "testing/Messages.h"
 #include "tools/plughost/EditorWindow.h"
+#include "tools/plughost/RepeatAs.h"
 
 #include <gtest/gtest.h>
 #include <pluginterfaces/vst/ivstaudioprocessor.h>
@@ -10,25 +11,6 @@
 #include <public.sdk/source/common/memorystream.h>
 
 using namespace Steinberg;
-
-/** Runs the test once more as Ardour, which JUCE knows by its program's name. Is true in there. */
-static bool repeatAsArdour()
-{
-    if (juce::PluginHostType().isArdour())
-        return true;
-
-    const auto ardour = juce::File ("~/ardour");
-    EXPECT_TRUE (juce::File::getSpecialLocation (juce::File::hostApplicationPath).copyFileTo (ardour));
-    EXPECT_TRUE (ardour.setExecutePermission (true));
-    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-    juce::ChildProcess process;
-    EXPECT_TRUE (process.start (juce::StringArray {
-        ardour.getFullPathName(), juce::String ("--gtest_filter=") + test->test_suite_name() + "." + test->name() }));
-    const auto output = process.readAllProcessOutput();
-    process.waitForProcessToFinish (-1);
-    EXPECT_EQ (process.getExitCode(), 0u) << output;
-    return false;
-}
 
 /** A plug-in in the hands of a host that hears all it says. */
 class Kelvor : private Vst::IComponentHandler
@@ -108,7 +90,7 @@ protected:
 // While Ardour loads a preset it holds a lock that restartComponent takes, too.
 TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
 {
-    const bool isArdour = repeatAsArdour();
+    const bool isArdour = repeatAs ("ardour");
 
     // Once an editor has been open, the plug-in's messages come from this thread.
     HostedPlugin other { juce::File (Kelvor::bundle) };
@@ -160,4 +142,26 @@ TEST (Vst3Wrapper, TakesValuesFromItsControllerAfterAHalt)
     EXPECT_FALSE (changesState (0.6));
     kelvor.component->setActive (false);
     EXPECT_TRUE (changesState (0.8));
+}
+
+// qtractor would save a choice among more than two as 0 or 1.
+TEST (Vst3Wrapper, ChoicesHaveNoStepsInQtractor)
+{
+    const bool isQtractor = repeatAs ("qtractor");
+    Kelvor kelvor;
+    int32 mostSteps = 0;
+
+    for (int32 i = 0; i < kelvor.controller->getParameterCount(); ++i)
+    {
+        Vst::ParameterInfo info {};
+        kelvor.controller->getParameterInfo (i, info);
+
+        if ((info.flags & Vst::ParameterInfo::kIsProgramChange) == 0)
+            mostSteps = std::max (mostSteps, info.stepCount);
+    }
+
+    if (isQtractor)
+        EXPECT_EQ (mostSteps, 1);
+    else
+        EXPECT_GT (mostSteps, 1);
 }
