@@ -1,7 +1,7 @@
 // What the mended wrapper tells a VST2 host, and takes from it.
-#include <juce_core/juce_core.h>
+#include "tools/plughost/RepeatAs.h"
 
-#include <gtest/gtest.h>
+#include <X11/Xlib.h>
 
 namespace Vst2
 {
@@ -25,9 +25,10 @@ struct Kelvor
 
     ~Kelvor()   { dispatch (Vst2::effClose); }
 
-    void dispatch (int opcode, Vst2::VstIntPtr value = 0, float option = 0)
+    Vst2::VstIntPtr dispatch (int opcode, Vst2::VstIntPtr value = 0, float option = 0, void* pointer = nullptr,
+                              int index = 0)
     {
-        effect->dispatcher (effect, opcode, 0, value, nullptr, option);
+        return effect->dispatcher (effect, opcode, index, value, pointer, option);
     }
 
     juce::DynamicLibrary library { PLUGINS "/VST/QELT Kelvor.so" };
@@ -118,4 +119,52 @@ TEST (Vst2Wrapper, TakesBlocksOfAnySizeWithoutAllTheirBuffers)
         kelvor.effect->processReplacing (kelvor.effect, inputs, outputs, size);
 
     EXPECT_GT (*std::max_element (output.end() - 1000, output.end()), 0.1f);
+}
+
+// In place of GTK's, which Audacity brings along.
+extern "C" [[gnu::visibility ("default")]] void* gdk_get_default_root_window();
+extern "C" [[gnu::visibility ("default")]] int gdk_window_get_scale_factor (void*);
+void* gdk_get_default_root_window()         { return nullptr; }
+int gdk_window_get_scale_factor (void*)     { return 2; }
+
+TEST (Vst2Wrapper, EditorIsAsLargeAsAudacitysWindow)
+{
+    auto* const display = XOpenDisplay (nullptr);
+
+    if (display == nullptr)
+        GTEST_SKIP() << "There is no display.";
+
+    const int scale = repeatAs ("audacity") ? 2 : 1;
+    static int toldWidth = 0;
+    Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int index, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+    {
+        if (opcode == Vst2::audioMasterSizeWindow)
+            toldWidth = index;
+
+        return opcode == Vst2::audioMasterVersion ? 2400 : 1;
+    });
+
+    Vst2::ERect* size = nullptr;
+    kelvor.dispatch (Vst2::effEditGetRect, 0, 0, &size);
+    const int width = size->right;
+    const auto window = XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, 100, 100, 0, 0, 0);
+    XSync (display, False);
+    kelvor.dispatch (Vst2::effEditOpen, 0, 0, reinterpret_cast<void*> (window));
+
+    Window root, parent, *editors = nullptr;
+    unsigned int numEditors = 0;
+    XWindowAttributes attributes {};
+    XQueryTree (display, window, &root, &parent, &editors, &numEditors);
+    ASSERT_EQ (numEditors, 1u);
+    XGetWindowAttributes (display, editors[0], &attributes);
+    XFree (editors);
+    EXPECT_EQ (attributes.width, width * scale);
+
+    // A larger size, as from the editor's settings.
+    const auto code = [] (const char* text) { return (int) juce::ByteOrder::bigEndianInt (text); };
+    kelvor.dispatch (Vst2::effVendorSpecific, code ("AeCs"), 2.0f * (float) scale, nullptr, code ("PreS"));
+    EXPECT_EQ (toldWidth, 2 * width);
+
+    kelvor.dispatch (Vst2::effEditClose);
+    XCloseDisplay (display);
 }
