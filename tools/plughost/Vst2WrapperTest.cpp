@@ -168,3 +168,31 @@ TEST (Vst2Wrapper, EditorIsAsLargeAsAudacitysWindow)
     kelvor.dispatch (Vst2::effEditClose);
     XCloseDisplay (display);
 }
+
+TEST (Vst2Wrapper, LastStateUndoesNothingWhenAudacityStartsToPlay)
+{
+    const bool isAudacity = repeatAs ("audacity");
+    Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+    {
+        return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+    });
+    const auto getValue = [&] { return kelvor.effect->getParameter (kelvor.effect, 0); };
+
+    const char* data = nullptr;
+    const auto size = kelvor.dispatch (Vst2::effGetChunk, 0, 0, &data);
+    std::string state (data, (size_t) size);
+    const auto saved = getValue();
+    kelvor.effect->setParameter (kelvor.effect, 0, 1.0f);
+    const auto changed = getValue();
+    ASSERT_NE (changed, saved);
+
+    kelvor.dispatch (Vst2::effSetChunk, size, 0, state.data());
+    kelvor.dispatch (Vst2::effSetSampleRate, 0, 44100);
+    kelvor.dispatch (Vst2::effEditIdle);
+    EXPECT_EQ (getValue(), isAudacity ? changed : saved);
+
+    // The user chooses the same preset of Audacity's again.
+    kelvor.dispatch (Vst2::effSetChunk, size, 0, state.data());
+    kelvor.dispatch (Vst2::effEditIdle);
+    EXPECT_EQ (getValue(), saved);
+}
