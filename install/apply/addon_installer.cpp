@@ -64,7 +64,7 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
                       "Settings.",
                   folder.GetPath());
     const ZAddonList list(folder.GetPath(), job.firstFile);
-    return list.BelongsToOthers() && list.version < job.version ? list.DescribeOwner() : ZString();
+    return list.BelongsToOthers() && list.version < job.version ? list.DescribeOwner() : list.GetLinkProblem();
 }
 
 ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target)
