@@ -1,6 +1,7 @@
 #include "install/commands/offline_data.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/foreign_file.h"
 #include "data/file/kept_copy.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"

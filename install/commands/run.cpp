@@ -3,7 +3,6 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "install/apply/install_record.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>

@@ -1,5 +1,6 @@
 #pragma once
 #include "install/apply/install_record.h"
+#include "install/apply/package_installer.h"
 #include "install/commands/services.h"
 #include "install/download/retry.h"
 #include "install/model/model.h"

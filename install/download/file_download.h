@@ -45,11 +45,6 @@ void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& w
 // Deletes a file that was fetched and its MD5 list, and then the folders above them, below that root, which are empty.
 void DeleteDownloaded(const ZString& path, const ZString& root);
 
-// Throws when the path is another user's file, and names him: he could change what is written there. Also when its
-// folder is closed to this user.
-void RefuseForeignFile(const ZString& path);
-// Throws when the folder is another user's, who lets this one write nothing there.
-void RefuseClosedFolder(const ZString& folder);
 // Gives a link at the path another name if others may write to its folder: they can have moved one there that leads to
 // any file of the user's.
 void SetForeignLinkAside(const ZString& path);

@@ -1,4 +1,5 @@
 #include "install/download/file_download.h"
+#include "data/file/foreign_file.h"
 #include "data/file/room.h"
 #include "data/file/testing/test_folder.h"
 #include "install/download/md5_list.h"
