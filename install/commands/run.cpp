@@ -199,13 +199,13 @@ std::optional<ZWorker::Job> ZInstallRun::NextJob()
 // --- One package ---
 
 ZWorker::Job ZInstallRun::MakeJob(
-    std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&))
+    std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZWorker::Error&))
 {
     m_isWorking = true;
     m_services.progress.SetAbortRequested(false);
     return {
         std::move(work),
-        [this, &member, done](const ZString& error) {
+        [this, &member, done](const ZWorker::Error& error) {
             m_isWorking = false;
             (this->*done)(member, error);
             if (m_cancelled)
@@ -216,13 +216,13 @@ ZWorker::Job ZInstallRun::MakeJob(
 
 ZWorker::Job ZInstallRun::DownloadJob(Member& member)
 {
-    auto work = [download = member.download, services = m_services, &member] {
-        DownloadFile(services.server, download, services.progress, member.failure);
+    auto work = [download = member.download, services = m_services] {
+        DownloadFile(services.server, download, services.progress);
     };
     return MakeJob(work, member, &ZInstallRun::OnDownloaded);
 }
 
-void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
+void ZInstallRun::OnDownloaded(Member& member, const ZWorker::Error& error)
 {
     // The next try goes on with what this one has brought.
     member.download.beginsAnew = false;
@@ -234,7 +234,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         AddMissingPackage(*member.package);
         return GiveUpInstallations();
     }
-    if (!ZRetry::CanHelp(member.failure)) {
+    if (!ZRetry::CanHelp(error.code)) {
         AddFailure(error);
         return GiveUpInstallations();
     }
@@ -280,7 +280,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);
 }
 
-void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
+void ZInstallRun::OnPackageDone(Member& member, const ZWorker::Error& error)
 {
     // After a failure there may be no record that can be read.
     if (error.IsEmpty() || !member.installed.version.IsEmpty())

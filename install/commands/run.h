@@ -72,8 +72,6 @@ private:
         // The worker writes these three.
         ZPackageResult result;
         ZInstalledPackage installed;
-        // Of the last try to fetch the package.
-        ZErrorCode failure = ZErrorCode::General;
         bool remove = false;
         bool removesAll = false;
         // The installation brings another version than the one that is there, if any is.
@@ -89,9 +87,9 @@ private:
     ZWorker::Job DownloadJob(Member& member);
     ZWorker::Job PackageJob(Member& member);
     ZWorker::Job MakeJob(
-        std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
-    void OnDownloaded(Member& member, const ZString& error);
-    void OnPackageDone(Member& member, const ZString& error);
+        std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZWorker::Error&));
+    void OnDownloaded(Member& member, const ZWorker::Error& error);
+    void OnPackageDone(Member& member, const ZWorker::Error& error);
     void TakeInstalled(const Member& member);
     void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();

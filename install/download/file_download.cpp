@@ -285,16 +285,6 @@ void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
     }
 }
 
-void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure)
-{
-    try {
-        DownloadFile(server, download, progress);
-    } catch (const ZException& exception) {
-        failure = exception.GetCode();
-        throw;
-    }
-}
-
 void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what)
 {
     std::vector<ZNewFile> files;

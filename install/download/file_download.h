@@ -35,8 +35,6 @@ struct ZDownload {
 // What doesn't fit isn't begun. After a failure that no other try can mend (ZRetry::CanHelp), such as a disk that turns
 // out to be full, no incomplete file stays.
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
-// As above, for a job, of whose failure the main thread only gets the message: ZRetry::CanHelp has to know its kind.
-void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure);
 
 // To be called before the first of several files is fetched: throws when there is no room for what is missing of all,
 // as far as the catalogue tells their sizes.

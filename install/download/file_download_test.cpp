@@ -52,9 +52,10 @@ protected:
             .contentFolder = contentFolder,
             .progressEnd = 0.5};
         try {
-            DownloadFile(server, download, m_progress, m_failure);
+            DownloadFile(server, download, m_progress);
             return {};
         } catch (const ZException& exception) {
+            m_failure = exception.GetCode();
             EXPECT_FALSE(exception.GetMessage().IsEmpty());
             return exception.GetMessage();
         }
