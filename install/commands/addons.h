@@ -59,7 +59,7 @@ private:
 
         ZString GetName() const { return addon ? addon->GetName() : GetFileTitle(path); }
         // It comes by itself: nobody has asked for it.
-        bool IsUpdate() const { return addon && isDownloaded && !addon->IsQueued(); }
+        bool IsUpdate() const { return addon && isDownloaded && !addon->IsAskedFor(); }
     };
     struct Removal {
         ZString name;

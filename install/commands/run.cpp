@@ -377,7 +377,8 @@ void ZInstallRun::End()
 
     const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"
         : kind == Kind::Update                     ? "Update of selected plugins"
-                                                   : "Uninstallation of all plugins";
+        : m_members.front().removesAll             ? "Uninstallation of all plugins"
+                                                   : "Uninstallation of selected plugins";
     // A cancellation that came too late is none.
     m_cancelled &= !HasDoneAll();
     if (m_cancelled)

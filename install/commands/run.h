@@ -15,7 +15,7 @@
 // Belongs to the main thread, like the model.
 class ZInstallRun {
 public:
-    enum class Kind { None, InstallChange, UninstallAll, Update };
+    enum class Kind { None, InstallChange, Uninstall, Update };
     // Updates to the newest version begin with the program.
     static constexpr const char* UpdateAdvice = "To repeat the update, start ZHarborkeep again.";
     // Some hosts open a song without the plug-ins that have changed since their last scan.
