@@ -4,14 +4,6 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 
-// The folder, or else the innermost one around it that is there.
-static ZString FindPresentFolder(ZString folder)
-{
-    while (!folder.IsEmpty() && !ZFile::Exists(folder))
-        folder = GetDirectory(folder);
-    return folder;
-}
-
 void RefuseForeignFile(const ZString& path)
 {
     if (platform::BelongsToOthers(ToSystemPath(path)))
@@ -23,7 +15,9 @@ void RefuseForeignFile(const ZString& path)
     if (ZFile::Exists(path))
         return;
     const ZString folder = GetDirectory(path);
-    const ZString present = FindPresentFolder(folder);
+    ZString present = folder;
+    while (!present.IsEmpty() && !ZFile::Exists(present))
+        present = GetDirectory(present);
     // While a drive is away, its place is mostly root's, and the drive may come back.
     if (present == folder || platform::GetOwner(ToSystemPath(present)) != "root")
         RefuseClosedFolder(present);

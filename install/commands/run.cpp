@@ -105,25 +105,18 @@ void ZInstallRun::CollectInstallations()
     // Each download has the part of the progress bar that its size is of all sizes.
     double position = 0;
     std::vector<ZDownload> downloads;
-    for (Member& member : m_members) {
-        const ZInstallerPackage& package = *member.package;
-        const double start = position;
-        position += totalSize > 0 ? double(package.GetSize(package.GetTargetVersion())) / totalSize
-                                  : 1.0 / double(m_members.size());
-        try {
+    try {
+        for (Member& member : m_members) {
+            const ZInstallerPackage& package = *member.package;
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
             member.download.fetchesListAnew = package.GetRepair() >= Repair::Recheck;
             member.download.onlyChecks = m_mode.offline;
-            member.download.progressStart = start * DownloadShare;
+            member.download.progressStart = position * DownloadShare;
+            position += totalSize > 0 ? double(member.download.size) / totalSize : 1.0 / double(m_members.size());
             member.download.progressEnd = position * DownloadShare;
             member.download.beginsAnew = package.GetRepair() == Repair::Redownload;
             downloads.push_back(member.download);
-        } catch (const ZException& exception) {
-            AddFailure(exception.GetMessage());
-            GiveUpInstallations();
         }
-    }
-    try {
         if (!m_mode.offline)
             RequireRoomForAll(downloads, "the installation packages");
     } catch (const ZException& exception) {

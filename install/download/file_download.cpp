@@ -10,7 +10,6 @@
 #include "foundation/text/units.h"
 #include "install/download/chunk_verifier.h"
 #include "install/download/retry.h"
-#include "net/http.h"
 #include "platform/file.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -165,14 +164,14 @@ private:
         try {
             ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
                 m_verified += count;
-                ThrowIfAborted();
+                m_progress.ThrowIfAborted();
                 m_progress.Show(ZFormat("Checking what is there of {0}...", m_download.name), GetProgressValue());
             });
             m_file.CopyTo(verifier, m_list.size);
             verifier.Flush();
         } catch (const ZException&) {
             // A wrong chunk, or one that can't be read, comes from the server again.
-            ThrowIfAborted();
+            m_progress.ThrowIfAborted();
         }
         if (m_download.isAddon && !hasList && !m_verified) {
             m_file.Close();
@@ -250,12 +249,6 @@ private:
     {
         if (m_download.onlyChecks)
             throw ZException(ZFormat("The file {0} is incomplete or damaged.", m_download.localPath));
-    }
-
-    void ThrowIfAborted() const
-    {
-        if (m_progress.IsAbortRequested())
-            throw ZException(AbortedMessage, ZErrorCode::Transfer);
     }
 
     ZServer& m_server;

@@ -1,5 +1,4 @@
 #pragma once
-#include "foundation/text/exception.h"
 #include "install/download/progress.h"
 #include "install/download/server.h"
 
