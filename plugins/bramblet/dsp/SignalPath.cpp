@@ -125,6 +125,10 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
             state.gainRatio = gainRatios[numWet];
             ++numWet;
         }
+        else
+        {
+            state.gainRatio = 1.0;
+        }
 
         output += (dry[i] - output) * bypassMixes[i + 1];
         if (! controls.bypassed)

@@ -341,6 +341,7 @@ void QeltProcessor::changeInstanceName (const juce::String& name, bool makeUniqu
     instanceRenamed (before, now, byUser);
 }
 
+/** "Vocals (1)". */
 static juce::String addNumber (const juce::String& name, int number)
 {
     return name + " (" + juce::String (number) + ")";
