@@ -1,6 +1,7 @@
 #include "install/apply/addon_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/foreign_file.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
@@ -13,7 +14,6 @@
 #include "install/apply/addon_plan.h"
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/shared_folders.h"
-#include "install/download/file_download.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>

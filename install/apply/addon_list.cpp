@@ -185,7 +185,7 @@ void ZAddonList::SetMark(const ZString& path, const ZFileMark& mark)
 
 ZAddonFolder::ZAddonFolder(const ZString& path)
     : m_path(path)
-    , m_closed(ToSystemPath(path))
+    , m_confined(ToSystemPath(path))
 {
     for (const ZString& file : FindAddonLists(path)) {
         ZAddonList& list = m_lists.emplace_back(path, file);

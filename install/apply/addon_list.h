@@ -79,7 +79,7 @@ struct ZFoundFile {
 };
 
 // A folder with the lists of all addons that are there. Together they tell whose its files are. Paths are seen from the
-// folder. While this lives, the folder is a platform::ClosedFolder.
+// folder. While this lives, the folder is a platform::ConfinedFolder.
 class ZAddonFolder {
 public:
     explicit ZAddonFolder(const ZString& path);
@@ -114,7 +114,7 @@ private:
     std::vector<const Entries::value_type*> Find(const ZString& path) const;
 
     const ZString m_path;
-    const platform::ClosedFolder m_closed;
+    const platform::ConfinedFolder m_confined;
     std::deque<ZAddonList> m_lists;
     // Of all lists.
     Entries m_entries;
