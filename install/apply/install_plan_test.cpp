@@ -131,6 +131,8 @@ TEST(InstallPlan, FindsTheFilesOfAPlugin)
     } cases[] = {
         {"detectitems=\"1\"", {"Alpha"}, "write /x/Corvinta/Alpha.so"},
         {"detectitems=\"1\"", {"Beta", "Lumen"}, "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/BetaMB.so"},
+        {"detectitems=\"1\" pluginnames=\"Alpha;Beta\"", {"Beta"}, "write /x/Corvinta/BetaMB.so"},
+        {"detectitems=\"1\" pluginnames=\"BetaMB;Alpha;Beta\"", {"Alpha", "Beta"}, "write /x/Corvinta/Alpha.so"},
         // Part of every path, but not of what is below the package's folder.
         {"detectitems=\"1\"", {"Corvinta", "alpha"}, ""},
         {"detectitems=\"1\"", {}, ""},
