@@ -285,6 +285,9 @@ ZString ZInstallModel::GetInstalledKernelVersion() const
     for (const ZInstallerPackage* kernel : m_kernels)
         if (kernel->IsInstalled())
             return kernel->GetInstalledVersion().Left(5);
+    for (const ZInstallerPackage& package : packages)
+        if (package.IsBinaryPackage() && package.IsInstalled())
+            return package.GetInstalledVersion().Left(5);
     return options.installedVersion;
 }
 
