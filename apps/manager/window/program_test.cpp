@@ -236,7 +236,8 @@ TEST_F(ProgramTest, KeysAloneInstallAndClose)
     user->Press(ZKey::Return);
     user->Answer(Success, ZKey::Return);
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
-    user->Press(ZKey::Escape);
+    user->Press(ZKey::Tab, ZModifier::Shift);
+    user->Press(ZKey::Return);
     WaitForEnd();
 }
 

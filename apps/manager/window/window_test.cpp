@@ -88,7 +88,7 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
 {
     Use([&] {
         user->Click("Gamma/Picture");
-        const auto install = User::Locate("Install");
+        const auto install = User::Locate("Install"), close = User::Locate("Close");
         const auto tab
             = User::Locate("Tabs", [](ZControl& tabs) { return static_cast<ZTabSet&>(tabs).GetTabRect(Settings); });
         display->click(tab, ZMouseButton::Right);
@@ -105,7 +105,7 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
         display->pressKey(ZKey::Return);
         User::SeesNo("Info");
         display->pressKey(ZKey::Return);
-        display->pressKey(ZKey::Escape);
+        display->click({install.x, close.y});
         User::SeesNo("AutoClearPkgs");
     });
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
@@ -128,8 +128,9 @@ TEST_F(WindowTest, EscapeInAFolderThatIsBeingTypedPutsTheOldOneBack)
         User::Sees("Tabs");
         display->pressKey(ZKey::Escape);
         User::With<ZEdit>("SampleFolder/path", [&](ZEdit& edit) { return edit.GetText() == Path("samples"); });
+        // Once too often doesn't end the program.
         display->pressKey(ZKey::Escape);
-        User::WaitUntil("the end", [] { return !ZWindows::Get().AnyWindowVisible(); });
+        OpenTab(Plugins);
     });
     EXPECT_EQ(GetSampleRoot(), Path("samples"));
 }
