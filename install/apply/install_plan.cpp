@@ -262,17 +262,23 @@ ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins
     }
 }
 
+std::vector<std::u16string_view> ZPluginFilter::FindNames(std::u16string_view path) const
+{
+    const auto ofBundle = m_names.FindIn(path.substr(0, FindBundle({}, path).Length()));
+    return ofBundle.empty() ? m_names.FindIn(path) : ofBundle;
+}
+
 bool ZPluginFilter::Wants(const ZInstallStep& step) const
 {
     const ZString path = step.GetRelativePath();
-    return m_wantsAll || std::ranges::any_of(m_names.FindIn(path), [&](auto name) { return m_wanted.contains(name); });
+    return m_wantsAll || std::ranges::any_of(FindNames(path), [&](auto name) { return m_wanted.contains(name); });
 }
 
 ZStringArray ZPluginFilter::FindLacking(const ZStringArray& files) const
 {
     std::set<ZString> found;
     for (const ZString& file : files)
-        for (const std::u16string_view name : m_names.FindIn(file))
+        for (const std::u16string_view name : FindNames(file))
             found.emplace(name);
     ZStringArray lacking;
     for (const auto& [plugin, name] : m_plugins)

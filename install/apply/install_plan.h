@@ -76,6 +76,9 @@ public:
     ZStringArray FindLacking(const ZStringArray& files) const;
 
 private:
+    // Whose the path is. A bundle is one plug-in's, whatever the files in it are called.
+    std::vector<std::u16string_view> FindNames(std::u16string_view path) const;
+
     bool m_wantsAll;
     // Each plug-in with the name that its files have.
     std::vector<std::pair<ZString, ZString>> m_plugins;

@@ -148,6 +148,15 @@ TEST(InstallPlan, FindsTheFilesOfAPlugin)
     }
 }
 
+TEST(InstallPlan, ABundleBelongsToAPluginWhateverItsFilesAreCalled)
+{
+    const std::string script = Package("detectitems=\"1\" pluginnames=\"Verb;Verb Pro\"",
+        "<dir name=\"Verb.vst3\" op=\"leave\"><file name=\"Verb Pro.png\" op=\"create\"/></dir>"
+        "<dir name=\"Verb Pro.vst3\" op=\"leave\"><file name=\"Verb.png\" op=\"create\"/></dir>");
+    EXPECT_EQ(Plan(script, {"Verb"}), "write /x/Corvinta/Verb.vst3/Verb Pro.png in /x/Corvinta/Verb.vst3");
+    EXPECT_EQ(Plan(script, {"Verb Pro"}), "write /x/Corvinta/Verb Pro.vst3/Verb.png in /x/Corvinta/Verb Pro.vst3");
+}
+
 TEST(InstallPlan, NeverLeavesOurFolders)
 {
     std::string deep = file;
