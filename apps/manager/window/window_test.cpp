@@ -88,7 +88,7 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
 {
     Use([&] {
         user->Click("Gamma/Picture");
-        const auto install = User::Locate("Install"), close = User::Locate("Close");
+        const auto install = User::Locate("Install");
         const auto tab
             = User::Locate("Tabs", [](ZControl& tabs) { return static_cast<ZTabSet&>(tabs).GetTabRect(Settings); });
         display->click(tab, ZMouseButton::Right);
@@ -105,7 +105,8 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
         display->pressKey(ZKey::Return);
         User::SeesNo("Info");
         display->pressKey(ZKey::Return);
-        display->click({install.x, close.y});
+        user->Click("SampleFolder/path");
+        display->pressKey(ZKey::Escape);
         User::SeesNo("AutoClearPkgs");
     });
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
