@@ -253,7 +253,7 @@ void ZInstallModel::FindInstalledPlugins()
     if (!IsAnyRowInstalled())
         options.installedVersion = ZInstallOptions::NoPlugins;
     else if (options.installedVersion == ZInstallOptions::NoPlugins)
-        options.installedVersion = GetInstalledKernelVersion();
+        options.installedVersion = GetInstalledVersion();
 }
 
 ZString ZInstallModel::FindBinaries() const
@@ -280,7 +280,7 @@ bool ZInstallModel::IsAnyRowInstalled() const
     return std::ranges::any_of(rows, &ZPluginRow::IsInstalled);
 }
 
-ZString ZInstallModel::GetInstalledKernelVersion() const
+ZString ZInstallModel::GetInstalledVersion() const
 {
     for (const ZInstallerPackage* kernel : m_kernels)
         if (kernel->IsInstalled())

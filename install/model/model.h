@@ -70,7 +70,7 @@ public:
     bool IsAnyRowInstalled() const;
     // The version line of the installed package "Kernel", or else of the one with the plug-ins. Without a catalogue,
     // the line that the settings have.
-    ZString GetInstalledKernelVersion() const;
+    ZString GetInstalledVersion() const;
 
     // --- What the user sees and selects ---
 
