@@ -20,7 +20,8 @@
 
 namespace {
 
-// By them, clients tell which files belong to which plug-in. Their order doesn't make a new version.
+// The names that the files of all plug-ins have: by them, clients tell whose a file is. They are sorted, so that
+// another order in the description makes no new version.
 ZString ListPluginNames(const ZXmlItem& description)
 {
     std::set<ZString> names;
