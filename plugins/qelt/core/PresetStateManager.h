@@ -163,6 +163,7 @@ public:
 
 private:
     bool stepProgram (int direction);
+    void followPreset (int slot, const juce::String& name, int newSlot, const juce::String& newName);
     void selectState (bool b);
     void copyState (bool toB);
 

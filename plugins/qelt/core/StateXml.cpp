@@ -159,9 +159,15 @@ void ParamManager::writeHostState (juce::XmlElement& root)
         if (b != bActive)
         {
             if (linked)
+            {
                 state->setAttribute ("_Linked_", 1);
+            }
             else
+            {
+                state->setAttribute ("_No_", slotToProgramNumber (getState (b).program));
+                state->setAttribute ("_Name_", getState (b).name);
                 writePresetContent (getState (b), *state, true);
+            }
         }
     }
 }
@@ -204,7 +210,15 @@ void ParamManager::readHostState (const juce::XmlElement& root)
                 linked = state->getBoolAttribute ("_Linked_");
 
                 if (! linked)
-                    readPresetElement (getState (b), *state);
+                {
+                    auto& content = getState (b);
+                    readPresetElement (content, *state);
+                    content.savedValues = content.values;
+                    content.program = programNumberToSlot (state->getIntAttribute ("_No_"));
+                    content.name = state->getStringAttribute ("_Name_");
+                    content.version = PresetSlot::unknownVersion;
+                    content.dirty = true;
+                }
             }
         }
     }

@@ -148,7 +148,7 @@ void VeldenhausEditor::setUpToolbar()
         add (button, tooltip, lookAndFeel, text, [this, change]
         {
             std::invoke (change, presetState);
-            tellHostOfValues();
+            tellHostOfProgram();
         });
     };
 
