@@ -276,16 +276,31 @@ void ParamManager::captureLive (PresetSlot& slot) const
     }
 }
 
-/** What a program doesn't recall isn't an edit of it. */
+/** What a program doesn't recall isn't an edit of it, nor is what is switched only to listen. */
 bool ParamManager::isEdit (const PresetSlot& slot, const PresetSlot& original) const
 {
     for (int i = 0; i < getNumParameters(); ++i)
         if (const auto& parameter = getParameter (i);
-            ! (parameter.hasFlag (parameterIsNotRecalled)
+            ! (parameter.hasFlag (parameterIsNotRecalled) || parameter.hasFlag (parameterIsForListening)
                || parameter.isSameValue (slot.values[size_t (i)], original.values[size_t (i)])))
             return true;
 
     return slot.name != original.name || slot.stringValues != original.stringValues;
+}
+
+bool ParamManager::isEdited (int index) const
+{
+    auto slot = getSlot (index);
+
+    if (index == currentProgram)
+        captureLive (slot);
+
+    if (! isForeign (index))
+        return isEdit (slot, storedSlots[size_t (index)]);
+
+    auto original = slot;
+    original.values = slot.savedValues;
+    return isEdit (slot, original);
 }
 
 ProgramState ParamManager::captureCurrentProgram() const
@@ -346,7 +361,8 @@ void ParamManager::replaceSlot (int index, const PresetSlot& content)
 {
     auto& slot = getSlot (index);
 
-    if (slot.name != content.name || slot.stored != content.stored || slot.version != content.version)
+    if (slot.name != content.name || slot.stored != content.stored || slot.version != content.version
+        || slot.dirty != content.dirty)
         programsChanged = true;
 
     slot = content;

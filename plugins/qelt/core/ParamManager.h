@@ -122,6 +122,10 @@ public:
     /** Whether the current program has been edited since it was loaded or stored. */
     bool liveDiffersFromStoredSlot() const;
 
+    /** Whether a program differs from its preset in what a preset recalls. One that a project brought is compared with
+        what it was there. */
+    bool isEdited (int slot) const;
+
     void captureLive (PresetSlot& slot) const;
 
     /** Copies the live values into the current slot and into the active state, or into both A and B if they are

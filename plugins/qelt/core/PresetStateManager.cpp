@@ -15,6 +15,7 @@ void PresetStateManager::refreshFlags()
 {
     statesEqual = params->liveEqualsInactiveState();
     presetModified = params->liveDiffersFromStoredSlot();
+    valuesChanged = true;
 }
 
 /** Without comparing anything, so that the audio thread can afford it. */
@@ -22,6 +23,7 @@ void PresetStateManager::markEdited()
 {
     statesEqual = false;
     presetModified = true;
+    valuesChanged = true;
 }
 
 //==============================================================================

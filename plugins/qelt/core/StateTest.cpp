@@ -1499,6 +1499,43 @@ TEST_F (State, BothStatesKeepTheirPresets)
     EXPECT_EQ (get (*state, level), 2.0);
 }
 
+TEST_F (State, OnlyWhatAPresetRecallsMakesItEdited)
+{
+    auto state = make();
+    set (*state, level, 8.0);
+    ASSERT_TRUE (state->saveAsUserPreset ("Guitar"));
+
+    const auto reopen = [&]
+    {
+        const auto project = save (*state);
+        state = make();
+        state->readState (project);
+    };
+
+    // One after the other.
+    const struct { const char* what; std::function<void()> action; bool isEdited; } cases[] = {
+        { "saved",       [] {},                                         false },
+        { "display",     [&] { set (*state, display, 1); },             false },
+        { "bypass",      [&] { set (*state, bypass, 1); },              false },
+        { "turned",      [&] { set (*state, level, 2.0); },             true },
+        { "reopened",    reopen,                                        true },
+        { "left",        [&] { state->setCurrentProgram (1); },         true },
+        { "chosen",      [&] { state->setCurrentProgram (firstUserSlot); }, true },
+        { "turned back", [&] { set (*state, level, 8.0); },             false },
+        { "elsewhere",   [&] { getFile().deleteFile(); reopen(); },     false },
+        { "turned",      [&] { set (*state, level, 2.0); },             true },
+        { "turned back", [&] { set (*state, level, 8.0); },             false },
+    };
+
+    for (const auto& c : cases)
+    {
+        c.action();
+        EXPECT_EQ (state->getParameters().isEdited (firstUserSlot), c.isEdited) << c.what;
+    }
+
+    EXPECT_TRUE (state->getParameters().isForeign (firstUserSlot));
+}
+
 //==============================================================================
 static int gainOfBand (int band)        { return BandsParamList::getCode (band, 7); }
 
