@@ -1,6 +1,7 @@
 #include "install/apply/addon_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/foreign_file.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
@@ -13,7 +14,6 @@
 #include "install/apply/addon_plan.h"
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/shared_folders.h"
-#include "install/download/file_download.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -64,7 +64,7 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
                       "Settings.",
                   folder.GetPath());
     const ZAddonList list(folder.GetPath(), job.firstFile);
-    return list.BelongsToOthers() && list.version < job.version ? list.DescribeOwner() : ZString();
+    return list.BelongsToOthers() && list.version < job.version ? list.DescribeOwner() : list.GetLinkProblem();
 }
 
 ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target)
@@ -128,6 +128,15 @@ public:
         if (const ZXmlItem* devices = m_package.FindSubItem("Devices"))
             m_parts.try_emplace(ZAddonPart::Devices, *devices, ZRecordedFolder(devicesPath));
         return Install(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"));
+    }
+
+    // For the status line; empty without sounds.
+    ZString DescribePlace() const
+    {
+        for (const auto& [kind, part] : m_parts)
+            if (kind != ZAddonPart::Devices)
+                return ZFormat(" Its sounds are in \"{0}\".", ToStoredFolder(part.place.GetPath()));
+        return {};
     }
 
 private:
@@ -390,9 +399,11 @@ ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& d
         if (!isPack)
             target.sampleRoot = EnsureSampleRoot(target, dialogs);
         ZAddonResult result;
+        ZString place;
         try {
             AddonInstallation installation(job, target, dialogs, progress);
             result = isPack ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
+            place = installation.DescribePlace();
             // The safe answer to an open question may have left something out.
             progress.ThrowIfClosing();
         } catch (const ZException& exception) {
@@ -401,7 +412,7 @@ ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& d
                 exception.GetCode());
         }
         WriteToLog("  success");
-        progress.Report(ZFormat("Installation of {0} addon finished successfully.", job.name), 0);
+        progress.Report(ZFormat("Installation of {0} addon finished successfully.{1}", job.name, place), 0);
         return result;
     } catch (const ZException& exception) {
         WriteToLog("  Exception " + exception.GetMessage());
