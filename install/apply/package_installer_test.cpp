@@ -1029,13 +1029,13 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
         std::string after;
         size_t notes;
     } cases[] = {
-        {"second installation", [&] { return Install(); }, kept, 5},
+        {"second installation", [&] { return Install(); }, kept, 2},
         {"update",
             [&] {
                 m_job.version = "17.02";
                 return Install();
             },
-            kept, 5},
+            kept, 2},
         {"removal", [&] { return Uninstall(); }, mine, 5},
         {"new folder",
             [&] {
@@ -1272,7 +1272,7 @@ TEST_F(PackageInstallerTest, WithoutTheirRecordFilesAreTakenOverOrKept)
                 Save("test.state", older);
             install(next);
             const bool isKept = next == std::string_view("17.03");
-            EXPECT_EQ(m_notes.size(), isKept ? 2U : 0U);
+            EXPECT_EQ(m_notes.size(), isKept ? 1U : 0U);
             EXPECT_EQ(Uninstall(), "");
             EXPECT_EQ(Read("vst"), isKept ? other : "");
             if (isKept)
@@ -1311,7 +1311,7 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
             ZFile::DeleteFolder(Path("vst"));
         ZFile::Rename(Path("kept"), Path("vst"));
         install(c.version, "newer");
-        EXPECT_EQ(m_notes.size(), 2U);
+        EXPECT_GE(Join(m_notes, u"\n").Find(u"Other versions of these plugins were there: A, B. "), 0);
         EXPECT_EQ(Uninstall(), "");
         EXPECT_EQ(Read("vst"), kept);
         // The next one has deleted the settings.

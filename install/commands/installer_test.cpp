@@ -297,7 +297,7 @@ TEST_F(InstallerTest, WhatIsInstalledFollowsTheSettingsOfFormerSessions)
         EXPECT_TRUE(session.installer.InstallChange());
         EXPECT_EQ(session.Finish(), "");
         EXPECT_FALSE(session.installer.InstallChange());
-        EXPECT_TRUE(session.dialogs.HasSaid("installed correctly"));
+        EXPECT_TRUE(session.dialogs.HasSaid("Nothing to install"));
     };
     const auto setFormats = [&](const ZPluginFormats& formats) {
         Session session(*this, {});
@@ -944,13 +944,14 @@ TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)
         }
         session.dialogs.said.clear();
         EXPECT_FALSE(session.installer.InstallChange());
-        EXPECT_EQ(session.dialogs.HasSaid("installed correctly"), !isOthers);
-        EXPECT_EQ(session.dialogs.HasSaid("vst&quot; belong to 12345"), isOthers);
+        EXPECT_EQ(session.dialogs.HasSaid("Nothing to install"), !isOthers);
+        EXPECT_EQ(session.dialogs.HasSaid("Alpha.so&quot; belongs to 12345"), isOthers);
     }
 }
 
 TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
 {
+    setenv("HOME", m_folder.ToUtf8().c_str(), 1);
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
     if (!platform::testing::GiveAway(Save("vst3/Alpha.so", "another").ToUtf8().c_str()))
         GTEST_SKIP() << "Only root can make files of other users.";
@@ -964,8 +965,9 @@ TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
         EXPECT_FALSE(session.installer.UninstallNamed({"Alpha"}));
         // Without an account, it may have been this user.
         EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u";"),
-            ZString(ZFormat("Plugins in \"{0}\" belong to 12345, and stay. If these are your own files, this command "
-                            "gives them back to you: sudo chown -R --from=12345 root '{1}'",
+            ZString(ZFormat(
+                "Plugins in \"{0}\" belong to 12345, and stay. If this should be yours, type this command into a "
+                "terminal, and then install and remove the plugins again:\nsudo chown -R --from=12345 root '{1}'",
                 Path("vst3"), Path("vst3"))));
         EXPECT_EQ(session.Finish(), "");
         session.dialogs.said.clear();
