@@ -420,16 +420,20 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
 
     EXPECT_EQ(ChangeFolder(*manager, "samples"), "");
-    ZFile::Rename(Path("samples"), Path("moved"));
-    EXPECT_EQ(ChangeFolder(*manager, "moved"), "");
-    EXPECT_GE(ChangeFolder(*manager, "samples").Find(u"The sounds of Strings are still in"), 0);
+    // To a disk, which is then chosen in place of the folder on it.
+    ZFile::CreatePath(Path("disk"));
+    ZFile::Rename(Path("samples"), Path("disk/moved"));
+    EXPECT_GE(ChangeFolder(*manager, "disk").Find(u"count as not installed: Strings."), 0);
+    EXPECT_EQ(ChangeFolder(*manager, "disk/moved"), "");
+    EXPECT_TRUE(addon.IsInstalled());
+    EXPECT_GE(ChangeFolder(*manager, "samples").Find(u"count as not installed: Strings."), 0);
     EXPECT_FALSE(addon.IsInstalled());
 
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_TRUE(FindAddonRecords().empty());
-    EXPECT_FALSE(ZFile::Exists(Path("moved/Strings.wav")));
+    EXPECT_FALSE(ZFile::Exists(Path("disk/moved/Strings.wav")));
     EXPECT_TRUE(manager->addons.FindInstalled().empty());
 
     // From the user's own files. The others are none.
@@ -481,7 +485,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 
-    EXPECT_GE(ChangeFolder(*manager, "new").Find(u"whose drive is away, and instruments"), 0);
+    EXPECT_GE(ChangeFolder(*manager, "new").Find(u"count as not installed: Flute, Oboe."), 0);
     ChangeFolder(*manager, "samples");
 
     for (const bool isLost : {false, true}) {

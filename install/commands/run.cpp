@@ -402,11 +402,8 @@ void ZInstallRun::ShowMessages(const ZStringArray& results)
         return;
     ZStringArray messages = m_failures;
     messages.insert(messages.end(), results.begin(), results.end());
-    // A box that is higher than the screen has no button to see.
-    constexpr size_t MaxNotes = 12;
-    messages.insert(messages.end(), m_notes.begin(), m_notes.begin() + std::min(m_notes.size(), MaxNotes));
-    if (m_notes.size() > MaxNotes)
-        messages.push_back(ZFormat("The log names {0} more.", m_notes.size() - MaxNotes));
+    if (!m_notes.empty())
+        messages.push_back(JoinForBox(m_notes));
     const ZString text = EscapeXmlText(Join(messages, u"\n"));
     if (!m_failures.empty())
         m_services.dialogs.Error(text);
