@@ -258,7 +258,7 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     const auto getSize = [&](const char* name) { return ZFile::GetSize(Path("server/download/Addons/") + name); };
     EXPECT_EQ(list.FindSubItemWhere("item", "name", "Strings")->GetAttributeText("size"),
         FormatByteSize(getSize("Strings.zproduct") + getSize("Strings_2.zproduct")));
-    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.exe")), "program");
+    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.bin")), "program");
 }
 
 TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
@@ -315,7 +315,7 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     EXPECT_EQ(ZManager({}, GetDataPath_User("Downloader"), dialogs).Start(), ZManager::Started::Replaced);
     EXPECT_EQ(Load(Path("home/.local/opt/Corvinta/ZHarborkeep")), Load(newer));
     EXPECT_FALSE(ZFile::Exists(Path("started")));
-    EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.exe").ToUtf8(), "/run"}), 0);
+    EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.bin").ToUtf8(), "/run"}), 0);
     EXPECT_TRUE(ZFile::Exists(Path("started")));
 }
 
