@@ -231,37 +231,43 @@ TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
     EXPECT_EQ(Read("a/vst"), "Alpha.so=his");
 }
 
-TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyWhenPluginsChange)
+TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyForNewPlugins)
 {
     const auto speaksOfScan = [&] { return dialogs.HasSaid(ZInstallRun::ScanAdvice); };
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
-    server->AddData("Common", "17.01");
     server->Save();
     {
         auto manager = Start("a");
+        const auto change = [&](bool repairs = false) {
+            dialogs.said.clear();
+            EXPECT_TRUE(manager->installer.InstallChange(repairs) && FinishRun(*manager));
+        };
+        manager->model.options.SetFormats({.vst = false});
         EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+        EXPECT_TRUE(speaksOfScan());
+        change(true);
+        EXPECT_TRUE(dialogs.HasSaid("successfully"));
+        EXPECT_FALSE(speaksOfScan());
+        // To a host, the other format is another plug-in.
+        manager->model.options.SetFormats({});
+        change();
         EXPECT_TRUE(speaksOfScan());
         EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
         manager->model.FindRow("Beta")->SetSelected(false);
-        dialogs.said.clear();
-        EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+        change();
         EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
         EXPECT_FALSE(speaksOfScan());
     }
-    int32_t version = 1;
-    for (const bool isAutomatic : {true, false})
-        for (const bool hasPlugins : {false, true}) {
-            const ZString next = ZFormat("17.0{0}", ++version);
-            server->AddData("Common", next);
-            if (hasPlugins)
-                server->AddPlugins({"Alpha", "Beta"}, next);
-            server->Save();
-            auto manager = Start("a");
-            EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
-            EXPECT_EQ(speaksOfScan(), hasPlugins);
-            EXPECT_TRUE(FinishRun(*manager));
-            manager->model.options.checkAutoPkgUpdate = isAutomatic && !hasPlugins;
-        }
+    for (const bool isAutomatic : {true, false}) {
+        server->AddPlugins({"Alpha", "Beta"}, isAutomatic ? "17.02" : "17.03");
+        server->Save();
+        dialogs.said.clear();
+        auto manager = Start("a");
+        EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
+        EXPECT_TRUE(FinishRun(*manager));
+        EXPECT_FALSE(speaksOfScan());
+        manager->model.options.checkAutoPkgUpdate = false;
+    }
 }
 
 TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)

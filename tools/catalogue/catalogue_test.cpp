@@ -105,6 +105,35 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     EXPECT_FALSE(ZFile::Exists(Path("home/.vst3/Corvinta/Alpha.vst3")));
 }
 
+TEST_F(CatalogueTest, ProgramsAreOlderThanAnyScan)
+{
+    const ZString description = Save(
+        "catalogue.xml", R"(<catalogue><category name="E" columns="4"><item name="Alpha"/></category></catalogue>)");
+    const ZString text = Save("built/VST3/Alpha.vst3/Contents/Resources/about.txt", "text");
+    const ZDateTime built = {.year = 2021, .month = 3};
+    ZFile::SetTimes(text, &built);
+    std::set<ZString> times;
+    const char* version = "17.01";
+    for (const char* content : {"one", "two"}) {
+        for (const char* program : {"VST/Alpha.so", "VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so"})
+            ZFile::SetTimes(Save(ZString("built/") + program, content), &built);
+        ASSERT_EQ(Publish(description, Path("built"), std::exchange(version, "17.02")), 0);
+        EXPECT_EQ(Manage({"/silent"}), 0);
+        for (const char* program :
+            {".vst/Corvinta/Alpha.so", ".vst3/Corvinta/Alpha.vst3/Contents/x86_64-linux/Alpha.so"}) {
+            const ZString path = Path(ZString("home/") + program);
+            EXPECT_EQ(Load(path), content);
+            const ZDateTime time = ZFile::GetTimes(path).lastWrite;
+            EXPECT_TRUE(time.year >= 2000 && time.year < 2010 && time.second % 2 == 0) << time.ToText().ToUtf8();
+            times.insert(time.ToText());
+        }
+    }
+    // Hosts that look for changes find them.
+    EXPECT_EQ(times.size(), 2u);
+    EXPECT_EQ(ZFile::GetTimes(Path("home/.vst3/Corvinta/Alpha.vst3/Contents/Resources/about.txt")).lastWrite, built);
+    EXPECT_EQ(ZFile::GetTimes(Path("built/VST/Alpha.so")).lastWrite, built);
+}
+
 TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
 {
     for (const char* name : {"Alpha", "Alpha Pro"})

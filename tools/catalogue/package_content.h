@@ -12,7 +12,8 @@ public:
     PackageContent(const PackageContent&) = delete;
     PackageContent& operator=(const PackageContent&) = delete;
 
-    // Adds an item to the script that creates the file, or the folder with all that is in it.
+    // Adds an item to the script that creates the file, or the folder with all that is in it. Files keep their times,
+    // but for programs (".so").
     void Add(ZXmlItem& parent, const ZString& path);
     void AddFilesOf(ZXmlItem& parent, const ZString& folder);
     // For packages that are unpacked as they are: each file with its path below the folder.
