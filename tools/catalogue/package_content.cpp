@@ -41,6 +41,9 @@ void PackageContent::AddFilesOf(ZXmlItem& parent, const ZString& folder)
 void PackageContent::AddPaths(ZXmlItem& parent, const ZString& folder)
 {
     for (const ZString& path : ZFile::GetFileList(folder, folder, {.recursive = true})) {
+        // Such as the ".DS_Store" that a Mac leaves in each folder.
+        if (("/" + path).Find(u"/.") >= 0)
+            continue;
         ZXmlItem& item = parent.AddSubItem("file");
         item.SetAttribute("path", path);
         m_files[&item] = ZFile::CombinePath(folder, path);

@@ -16,7 +16,7 @@ public:
     // but for programs (".so").
     void Add(ZXmlItem& parent, const ZString& path);
     void AddFilesOf(ZXmlItem& parent, const ZString& folder);
-    // For packages that are unpacked as they are: each file with its path below the folder.
+    // For packages that are unpacked as they are: each file with its path below the folder. Hidden ones are left out.
     void AddPaths(ZXmlItem& parent, const ZString& folder);
 
     bool HasFiles() const { return !m_files.empty(); }
