@@ -54,10 +54,10 @@ struct SharedFolder {
     const char* homeKey;
     // Where its drive was mounted.
     const char* mountKey;
-    // The name of the default folder, which lies beside the folder for programs.
+    // The name of the default folder, which lies in the user's music, where file managers show it.
     const char* otherwise;
 
-    ZString GetDefault() const { return ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise); }
+    ZString GetDefault() const { return ZFile::CombinePath(GetSystemPath(ZFolder::Music), otherwise); }
 
     ZString Get() const { return Get(settings.LoadWith(key)); }
     ZString Get(const ZXmlItem& tree) const
@@ -130,6 +130,11 @@ ZString GetSampleRoot()
 void SetSampleRoot(const ZString& path)
 {
     SampleRoot.Choose(path);
+}
+void KeepSampleRoot()
+{
+    if (!SampleRoot.settings.LoadWith(SampleRoot.key).HasAttribute(SampleRoot.key))
+        SetSampleRoot({});
 }
 ZRecordedFolder FindSharedFolder(const ZString& path)
 {

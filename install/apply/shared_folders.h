@@ -16,6 +16,8 @@ ZString FromStoredFolder(const ZString& stored);
 // Where samples go: "SampleRoot" in "GPU.xml".
 ZString GetSampleRoot();
 void SetSampleRoot(const ZString& path);
+// To be called before samples go there: the default folder stays the same when the desktop renames its folders.
+void KeepSampleRoot();
 
 // Where packs of drums go: "Path" in "ThrumwellConfig.xml".
 ZString GetThrumwellFactoryPath();

@@ -59,6 +59,15 @@ TEST_F(SharedFoldersTest, MoveWithTheHomeFolder)
     }
 }
 
+TEST_F(SharedFoldersTest, TheDefaultOneIsKeptButReplacesNone)
+{
+    KeepSampleRoot();
+    EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), GetSystemPath(ZFolder::Music) + "/Samples");
+    SetSampleRoot("/samples");
+    KeepSampleRoot();
+    EXPECT_EQ(GetSampleRoot(), "/samples");
+}
+
 TEST_F(SharedFoldersTest, AreCorrectedUnlessAnotherIsChosen)
 {
     const auto setFolder = [](const char* path) {
@@ -151,7 +160,7 @@ TEST_F(SharedFoldersTest, OfADamagedFileEverybodyGetsWhatIsLeft)
 {
     const std::string path = GpuSettings.GetPath().ToUtf8();
     const std::string damaged = "<GPU HDPI=\"0\" SampleRoot=\"/samples\" FPS=\"6";
-    EXPECT_EQ(GetSampleRoot(), GetSystemPath(ZFolder::Home) + "/.local/Samples");
+    EXPECT_EQ(GetSampleRoot(), GetSystemPath(ZFolder::Music) + "/Samples");
     std::ofstream(path) << damaged;
     EXPECT_EQ(GetSampleRoot(), "/samples");
     EXPECT_EQ(Load(GpuSettings.GetPath()), damaged);

@@ -501,6 +501,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     return {
         [=, services = m_services] {
             try {
+                KeepSampleRoot();
                 *result = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
             } catch (const ZException& exception) {
                 *failure = exception.GetCode();

@@ -330,8 +330,10 @@ void ZInstallModel::Search(const ZString& text)
 
 bool ZInstallModel::IsShown(const ZPluginRow& row) const
 {
-    return !row.IsRetired() && m_categories[row.categoryIndex].isOn
-        && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText));
+    const Category& category = m_categories[row.categoryIndex];
+    return !row.IsRetired() && category.isOn
+        && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText)
+            || category.name.ContainsNoCase(m_searchText));
 }
 
 bool ZInstallModel::IsCategoryShown(int32_t index) const

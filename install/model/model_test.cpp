@@ -152,6 +152,11 @@ TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
     EXPECT_EQ(selected(), "");
     model.SelectAll();
     EXPECT_EQ(selected(), "Alpha xALPhaY");
+    model.SelectNone();
+    // Nobody knows the name of a plug-in that is new to him.
+    model.Search("reverb");
+    model.SelectAll();
+    EXPECT_EQ(selected(), "Hall");
 
     model.Search("");
     model.SelectNone();

@@ -75,6 +75,8 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
 {
     auto& selector = *new ZPathSelector(&panel, std::move(name), get());
     selector.SetHelpText(help);
+    // Otherwise the help of its panel asks its parts alone, and they have none.
+    selector.helpGroup = false;
     selector.GetSelectButton().SetCaption({"Browse", ZStdIcon::Search});
     // The edits of all panels begin at one line.
     AddLabeledControl(panel, label, selector).minimalClientSize.width = 188;
