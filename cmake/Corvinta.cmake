@@ -21,11 +21,15 @@ add_compile_options(-iquote${PROJECT_SOURCE_DIR})
 
 # Every variant of a computation gives the same bits, so nothing may be fused or reordered.
 add_compile_options(-ffp-contract=off)
+if(CORVINTA_SANITIZE)
+    # The debug information names no folder above ours, so that ccache knows the sources again in a second clone.
+    add_compile_options(-O1 -g -fdebug-prefix-map=${PROJECT_SOURCE_DIR}=. -fno-omit-frame-pointer)
+endif()
 if(CORVINTA_SANITIZE STREQUAL "address")
-    add_compile_options(-O1 -g -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
+    add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
     add_link_options(-fsanitize=address,undefined)
 elseif(CORVINTA_SANITIZE STREQUAL "thread")
-    add_compile_options(-O1 -g -fno-omit-frame-pointer -fsanitize=thread)
+    add_compile_options(-fsanitize=thread)
     add_link_options(-fsanitize=thread)
 endif()
 

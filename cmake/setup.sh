@@ -176,14 +176,14 @@ compile() {
     local fitting cores
     fitting=$(awk '/^MemAvailable/ { print int($2 / 600000) + 1 }' /proc/meminfo)
     cores=$(nproc)
+    # ccache then knows the sources again in another folder, such as a second clone.
+    local -x CCACHE_BASEDIR=${CCACHE_BASEDIR-$PWD}
     cmake --build "$@" -j $((fitting < cores ? fitting : cores))
     flock -u 9
 }
 
 # build_programs FOLDER: all that ./run needs. A new folder gets no tests, and is quick to build.
 build_programs() {
-    # ccache then knows the sources again where the folder has been moved to.
-    local -x CCACHE_BASEDIR=${CCACHE_BASEDIR-$PWD}
     configure "$1" -DCORVINTA_TESTS=OFF
     compile "$1" --target sample_catalogue testserver plugins
 }

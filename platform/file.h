@@ -38,17 +38,17 @@ int GetStatus(const std::string& path, FileStatus& status, Links links = Links::
 
 // While it lives, nothing is written, moved or deleted by way of a link that leads out of the folder, if others may
 // write there: they can give one of this user's links any name in it. Links on the way to the folder are followed.
-class ClosedFolder {
+class ConfinedFolder {
 public:
-    explicit ClosedFolder(const std::string& path);
-    ~ClosedFolder();
-    ClosedFolder(const ClosedFolder&) = delete;
-    ClosedFolder& operator=(const ClosedFolder&) = delete;
+    explicit ConfinedFolder(const std::string& path);
+    ~ConfinedFolder();
+    ConfinedFolder(const ConfinedFolder&) = delete;
+    ConfinedFolder& operator=(const ConfinedFolder&) = delete;
 
 private:
     friend class Place;
 
-    // Whether the path lies in a closed folder, but has led to a folder outside.
+    // Whether the path lies in a confined folder, but has led to a folder outside.
     static bool LeadsOut(const std::string& path, int opened);
 
     const std::string m_path;

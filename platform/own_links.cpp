@@ -112,35 +112,35 @@ static int FollowOwnLinks(const std::string& path, std::string& result)
     return 0;
 }
 
-static std::mutex closedFoldersMutex;
-static auto& closedFolders = *new std::vector<const ClosedFolder*>;
+static std::mutex confinedFoldersMutex;
+static auto& confinedFolders = *new std::vector<const ConfinedFolder*>;
 
-ClosedFolder::ClosedFolder(const std::string& path)
+ConfinedFolder::ConfinedFolder(const std::string& path)
     : m_path(path)
     , m_place([&] {
         std::error_code error;
         return std::filesystem::weakly_canonical(path, error).string();
     }())
 {
-    const std::lock_guard lock(closedFoldersMutex);
-    closedFolders.push_back(this);
+    const std::lock_guard lock(confinedFoldersMutex);
+    confinedFolders.push_back(this);
 }
 
-ClosedFolder::~ClosedFolder()
+ConfinedFolder::~ConfinedFolder()
 {
-    const std::lock_guard lock(closedFoldersMutex);
-    std::erase(closedFolders, this);
+    const std::lock_guard lock(confinedFoldersMutex);
+    std::erase(confinedFolders, this);
 }
 
-bool ClosedFolder::LeadsOut(const std::string& path, int opened)
+bool ConfinedFolder::LeadsOut(const std::string& path, int opened)
 {
     const auto isIn = [](const std::string& path, const std::string& folder) {
         return path == folder || path.starts_with(folder + "/");
     };
     std::error_code error;
     const std::string place = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(opened), error).string();
-    const std::lock_guard lock(closedFoldersMutex);
-    return std::ranges::any_of(closedFolders, [&](const ClosedFolder* folder) {
+    const std::lock_guard lock(confinedFoldersMutex);
+    return std::ranges::any_of(confinedFolders, [&](const ConfinedFolder* folder) {
         return (isIn(path, folder->m_path) || isIn(path, folder->m_place)) && !isIn(place, folder->m_place)
             && IsOpenToOthers(folder->m_place);
     });
@@ -179,7 +179,7 @@ int Place::Find(const std::string& path)
     // A link that has come since the last look isn't the user's.
     if (m_folder < 0)
         return errno == ELOOP ? ForeignLink : errno;
-    return ClosedFolder::LeadsOut(way, m_folder) ? ForeignLink : 0;
+    return ConfinedFolder::LeadsOut(way, m_folder) ? ForeignLink : 0;
 }
 
 int Place::FindTarget(const std::string& path)
@@ -193,7 +193,7 @@ int Place::FindTarget(const std::string& path)
     if (const int error = FollowOwnLinks(path, target))
         return error;
     const int error = Find(target);
-    return error ? error : ClosedFolder::LeadsOut(path, m_folder) ? ForeignLink : 0;
+    return error ? error : ConfinedFolder::LeadsOut(path, m_folder) ? ForeignLink : 0;
 }
 
 }

@@ -33,6 +33,7 @@ target_compile_definitions(juce_modules PRIVATE
     JUCE_LOAD_CURL_SYMBOLS_LAZILY=1
     JUCE_USE_FLAC=1
     JUCE_USE_OGGVORBIS=1
+    JUCE_USE_MP3AUDIOFORMAT=1
     JUCE_DISPLAY_SPLASH_SCREEN=0
     JUCE_VST3_CAN_REPLACE_VST2=0
     # Only plughost and the tests load plug-ins.

@@ -610,6 +610,28 @@ TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
 }
 
+TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (4 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Flute", 1);
+    server->AddAddon("Flute", 2, 9 << 20);
+    server->Save();
+    {
+        auto manager = Start("m");
+        manager->addons.Switch(manager->model.addons[0]);
+        EXPECT_TRUE(GiveUpAddons(*manager));
+        EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 1);
+        EXPECT_TRUE(dialogs.HasSaid("for Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
+    }
+    dialogs.said.clear();
+    auto manager = Start("m");
+    EXPECT_TRUE(GiveUpAddons(*manager));
+    EXPECT_EQ(Join(dialogs.said, u"\n"), "") << "Now it is an update.";
+}
+
 TEST_F(ManagerTest, WhatAFriendHasInstalledNeedsNoRoomForItsSounds)
 {
     constexpr int64_t MB = 1 << 20;

@@ -421,7 +421,7 @@ TEST_F(File, OnlyOnesOwnLinksDecideWhereSomethingIsWritten)
     EXPECT_TRUE(ZFile::Exists(thesis));
 }
 
-TEST_F(File, NoLinkLeadsOutOfAClosedFolder)
+TEST_F(File, NoLinkLeadsOutOfAConfinedFolder)
 {
     const ZString take = Save("mine/take", "mine");
     const std::string drive = Path("drive").ToUtf8();
@@ -440,7 +440,7 @@ TEST_F(File, NoLinkLeadsOutOfAClosedFolder)
         [&] { ZFile::CreatePath(Path("drive/kit/folder")); },
         [&] { ZFile::Rename(Path("samples/kit/take"), Path("samples/moved")); },
     };
-    const platform::ClosedFolder closed(ToSystemPath(Path("samples")));
+    const platform::ConfinedFolder confined(ToSystemPath(Path("samples")));
     platform::testing::SetAccess(drive.c_str(), 0777);
     for (const auto& attempt : attempts)
         EXPECT_THROW(attempt(), ZException) << &attempt - attempts;

@@ -1,6 +1,7 @@
 #include "install/apply/addon_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/foreign_file.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
@@ -13,7 +14,6 @@
 #include "install/apply/addon_plan.h"
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/shared_folders.h"
-#include "install/download/file_download.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -64,7 +64,7 @@ static ZString FindRefusal(const ZAddonJob& job, ZAddonPart part, const ZRecorde
                       "Settings.",
                   folder.GetPath());
     const ZAddonList list(folder.GetPath(), job.firstFile);
-    return list.BelongsToOthers() && list.version < job.version ? list.DescribeOwner() : ZString();
+    return list.BelongsToOthers() && list.version < job.version ? list.DescribeOwner() : list.GetLinkProblem();
 }
 
 ZString FindAddonRefusal(const ZAddonJob& job, const ZString& type, const ZAddonTarget& target)

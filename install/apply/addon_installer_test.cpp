@@ -926,8 +926,49 @@ TEST_F(AddonInstallerTest, ALostListIsWrittenAnewWithoutTheUsersFiles)
     }
 }
 
-TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
+// The user has moved an addon to a larger disk, and left a link.
+TEST_F(AddonInstallerTest, TheUsersLinksToFoldersAreFollowed)
 {
+    const auto install = [&](int32_t version) {
+        ZXmlItem samples;
+        AddFiles(samples, {"kit/1.wav", "kit/a/2.wav"});
+        samples.GetSubItem("file").SetAttribute("content", "version " + ZString::FromInt(version));
+        return InstallVersion(version, samples);
+    };
+    const auto isRefused = [&](const std::string& failure) {
+        return failure.find(("lost for good: \"" + Path("samples/kit") + "\"").ToUtf8()) != std::string::npos;
+    };
+    EXPECT_EQ(install(1), "");
+    ZFile::CreatePath(Path("disk"));
+    ZFile::Rename(Path("samples/kit"), Path("disk/kit"));
+    MakeLink("../disk/kit", "samples/kit");
+    Save("disk/kit/mine.wav", "mine");
+    EXPECT_EQ(install(2), "");
+    EXPECT_EQ(Join(result.keptFiles), "");
+    EXPECT_EQ(Load(Path("disk/kit/1.wav")), "version 2");
+
+    ZFile::Rename(Path("disk"), Path("away"));
+    EXPECT_EQ(GetVersion(), 2);
+    // Before the download, too.
+    EXPECT_TRUE(isRefused(FindAddonRefusal({.firstFile = "1.zproduct"}, "ZTonewright", target).ToUtf8()));
+    EXPECT_TRUE(isRefused(install(3)));
+    EXPECT_TRUE(isRefused(Uninstall("1.zproduct")));
+    EXPECT_EQ(GetVersion(), 2);
+
+    ZFile::Rename(Path("away"), Path("disk"));
+    EXPECT_EQ(install(3), "");
+    EXPECT_EQ(Uninstall("1.zproduct"), "");
+    EXPECT_EQ(List(Path("samples")), "kit;kit/mine.wav");
+    EXPECT_EQ(Join(removal.keptFiles), "");
+
+    ZFile::Rename(Path("disk"), Path("away"));
+    EXPECT_TRUE(isRefused(install(1)));
+    EXPECT_TRUE(FindAddonRecords().empty());
+}
+
+TEST_F(AddonInstallerTest, NothingLeadsOutOfAFolderThatOthersCanWriteTo)
+{
+    ShareSamples();
     const ZString victim = Save("victims/victim", "v");
     const ZString empty = Save("victims/empty", "");
     Save("victims/same", "link/same");

@@ -54,11 +54,26 @@ ZStringArray FindAddonLists(const ZString& folder)
 
 static bool LeadsOutOf(const ZString& folder, ZString path)
 {
+    if (!IsLink(path)) {
+        // All links on the way are the user's own, and are followed.
+        if (!platform::IsOpenToOthers(ToSystemPath(folder)))
+            return false;
+        path = GetDirectory(path);
+    }
     while (IsGone(path) && path.Length() > folder.Length())
         path = GetDirectory(path);
     const ZString root = ResolveLinks(folder);
     const ZString place = ResolveLinks(path);
     return place != root && !place.StartsWith(root == "/" ? root : root + u'/');
+}
+
+// Tells of a link that would be followed, but leads nowhere.
+static ZString DescribeDeadLink(const ZString& folder, const ZString& path)
+{
+    const ZString link = FindDeadLink(GetDirectory(ZFile::CombinePath(folder, path)));
+    if (link.IsEmpty() || platform::IsOpenToOthers(ToSystemPath(folder)))
+        return {};
+    return ZFormat("A link leads nowhere. Mount its drive, or delete it if that is lost for good: \"{0}\"", link);
 }
 
 // --- One list ---
@@ -166,7 +181,15 @@ int32_t ZAddonList::GetInstalledVersion() const
         if (mark.IsKnown() && !IsGone(ZFile::CombinePath(m_folder, path)))
             return version;
     }
-    return hasFiles ? 0 : version;
+    return hasFiles && GetLinkProblem().IsEmpty() ? 0 : version;
+}
+
+ZString ZAddonList::GetLinkProblem() const
+{
+    for (const auto& [path, mark] : files)
+        if (const ZString problem = DescribeDeadLink(m_folder, path); !problem.IsEmpty())
+            return problem;
+    return {};
 }
 
 bool ZAddonList::HasBrought(const ZString& path) const
@@ -185,7 +208,7 @@ void ZAddonList::SetMark(const ZString& path, const ZFileMark& mark)
 
 ZAddonFolder::ZAddonFolder(const ZString& path)
     : m_path(path)
-    , m_closed(ToSystemPath(path))
+    , m_confined(ToSystemPath(path))
 {
     for (const ZString& file : FindAddonLists(path)) {
         ZAddonList& list = m_lists.emplace_back(path, file);
@@ -216,7 +239,7 @@ std::vector<const ZAddonFolder::Entries::value_type*> ZAddonFolder::Find(const Z
     return found;
 }
 
-ZFoundFile ZAddonFolder::Identify(const ZString& path)
+ZFoundFile ZAddonFolder::Identify(const ZString& path) const
 {
     const ZString place = Locate(path);
     if (LeadsOut(path))
@@ -266,16 +289,14 @@ void ZAddonFolder::SaveShared() const
         list->Save();
 }
 
-bool ZAddonFolder::LeadsOut(const ZString& path)
+bool ZAddonFolder::LeadsOut(const ZString& path) const
 {
-    const ZString place = Locate(path);
-    const auto [folder, isNew] = m_leadsOut.try_emplace(GetDirectory(place));
-    if (isNew)
-        folder->second = LeadsOutOf(m_path, folder->first);
-    return folder->second || (IsLink(place) && LeadsOutOf(m_path, place));
+    if (const ZString problem = DescribeDeadLink(m_path, path); !problem.IsEmpty())
+        throw ZException(problem, ZErrorCode::Refused);
+    return LeadsOutOf(m_path, Locate(path));
 }
 
-ZString ZAddonFolder::FindLink(ZString path)
+ZString ZAddonFolder::FindLink(ZString path) const
 {
     for (ZString folder = path; !folder.IsEmpty() && LeadsOut(folder); folder = GetDirectory(folder))
         path = folder;

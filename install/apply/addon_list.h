@@ -11,8 +11,8 @@ class ZXmlItem;
 // What an addon has put into a folder: "InstalledAddons/FILE.xml" there, where FILE is the name of the addon's first
 // file. So the list moves, is copied and is away together with the files.
 //
-// The folder may come from anywhere: entries that lead out of it are left out, and no list is read or written by way of
-// a link.
+// The folder may come from anywhere: entries that lead out of it are left out, and no list is a link, or lies behind
+// one that others may have put there.
 class ZAddonList {
 public:
     // A list that is missing or damaged is empty, and so is that of another user who has begun to install the addon and
@@ -31,6 +31,8 @@ public:
     ZString DescribeOwner() const;
     // The version that the addon has here: 0 when the list or all files are missing.
     int32_t GetInstalledVersion() const;
+    // Tells of the user's link on the way to the addon's files that leads nowhere; empty when there is none.
+    ZString GetLinkProblem() const;
     // Whether the addon has put a file there, or was about to.
     bool HasBrought(const ZString& path) const;
     // In place of all marks that the file has.
@@ -68,7 +70,7 @@ enum class ZFileOwner {
     Addon,
     // It is another user's, and an addon that he has installed needs it, or only he may replace it.
     OtherUser,
-    // All else, and whatever lies behind a link that leads out of the folder.
+    // All else, and whatever LeadsOut.
     User,
 };
 
@@ -79,7 +81,7 @@ struct ZFoundFile {
 };
 
 // A folder with the lists of all addons that are there. Together they tell whose its files are. Paths are seen from the
-// folder. While this lives, the folder is a platform::ClosedFolder.
+// folder. While this lives, the folder is a platform::ConfinedFolder.
 class ZAddonFolder {
 public:
     explicit ZAddonFolder(const ZString& path);
@@ -92,18 +94,18 @@ public:
     ZString Locate(const ZString& path) const;
 
     // This and the next one go by the lists as they were read.
-    ZFoundFile Identify(const ZString& path);
+    ZFoundFile Identify(const ZString& path) const;
     // Whether another addon than that of the list has the file, too.
     bool IsShared(const ZString& path, const ZAddonList& list) const;
     // Those others will know the file by the mark, once SaveShared has saved their lists.
     void Share(const ZString& path, const ZFileMark& mark, const ZAddonList& list);
     void SaveShared() const;
 
-    // Whether a link on the way, or at the path, leads out of the folder: anybody may have prepared the drive, and the
-    // place behind the link would be the user's own.
-    bool LeadsOut(const ZString& path);
+    // Whether a link at the path leads out of the folder, or one on the way there that others may have made: the place
+    // behind it is the user's. His own links to folders are followed, and this throws when one leads nowhere.
+    bool LeadsOut(const ZString& path) const;
     // That link.
-    ZString FindLink(ZString path);
+    ZString FindLink(ZString path) const;
 
 private:
     struct Entry {
@@ -114,13 +116,11 @@ private:
     std::vector<const Entries::value_type*> Find(const ZString& path) const;
 
     const ZString m_path;
-    const platform::ClosedFolder m_closed;
+    const platform::ConfinedFolder m_confined;
     std::deque<ZAddonList> m_lists;
     // Of all lists.
     Entries m_entries;
     std::set<const ZAddonList*> m_changed;
-    // The folders that were looked at.
-    std::map<ZString, bool> m_leadsOut;
 };
 
 // The path of a "dir" or "file" item in a list or an addon's package. Packages that were made on another system have

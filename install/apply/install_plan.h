@@ -1,8 +1,8 @@
 #pragma once
 #include "data/tree/xml_item.h"
 #include "install/apply/file_mark.h"
+#include "install/apply/install_target.h"
 #include "install/apply/name_finder.h"
-#include "install/apply/package_installer.h"
 
 // One thing that a package's script does to the disk.
 struct ZInstallStep {

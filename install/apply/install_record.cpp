@@ -9,6 +9,7 @@
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
 #include "install/apply/once_only.h"
+#include "install/apply/package_installer.h"
 #include "install/apply/users_files.h"
 #include "runtime/log.h"
 #include <algorithm>

@@ -7,6 +7,16 @@
 #include <optional>
 #include <set>
 
+struct ZPackageJob;
+
+// What the record of a package tells about it.
+struct ZInstalledPackage {
+    // Of the last installation that has succeeded. Empty: the package isn't installed.
+    ZString version;
+    // The plug-ins that the user has chosen.
+    ZPluginFiles plugins;
+};
+
 // The file "NAME.state" of a package: its latest install script, the plug-ins that the user has chosen, and every file
 // that an installation of the package has put on the disk and no removal has taken back. It is the only truth: what no
 // record lists, or is no longer as it was installed, isn't ours. docs/architecture.md has the rules.

@@ -60,7 +60,7 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     }
     for (const auto& [root, isOpen] : roots)
         if (!isOpen)
-            m_closed.emplace_back(ToSystemPath(root));
+            m_confined.emplace_back(ToSystemPath(root));
     for (const ZInstallStep& step : plan) {
         Do(step);
         // A file that is being unpacked counts its bytes itself.

@@ -3,6 +3,7 @@
 #include "install/apply/bundle_draft.h"
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
+#include "install/apply/package_installer.h"
 #include "platform/file.h"
 #include <deque>
 #include <functional>
@@ -66,7 +67,7 @@ private:
     std::map<ZString, ZFileMark> m_written;
     ZStringArray m_failures;
     // Until the files below are in their places.
-    std::deque<platform::ClosedFolder> m_closed;
+    std::deque<platform::ConfinedFolder> m_confined;
     // The drafts by the path of their bundle.
     std::map<ZString, ZBundleDraft> m_drafts;
     ZUnpackingQueue m_queue;

@@ -283,7 +283,6 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     m_services.progress.SetAbortRequested(false);
     const File file = {download.localPath, &addon, addon.GetNextVersion(), true};
     const ZAddonJob job = {.firstFile = addon.GetFirstFile(), .version = file.version};
-    const auto failure = std::make_shared<ZErrorCode>(ZErrorCode::General);
     return {
         [=, type = addon.GetType(), services = m_services]() mutable {
             if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
@@ -298,17 +297,15 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
                 if (!ZAddonList(sounds, job.firstFile).GetInstalledVersion())
                     download.contentFolder = sounds;
             });
-            if (!refusal.IsEmpty()) {
-                *failure = ZErrorCode::Refused;
-                throw ZException(refusal);
-            }
-            DownloadFile(services.server, download, services.progress, *failure);
+            if (!refusal.IsEmpty())
+                throw ZException(refusal, ZErrorCode::Refused);
+            DownloadFile(services.server, download, services.progress);
         },
-        [=, this](const ZString& error) { OnDownloaded(file, error, *failure); },
+        [=, this](const ZWorker::Error& error) { OnDownloaded(file, error); },
     };
 }
 
-void ZAddons::OnDownloaded(const File& file, const ZString& error, ZErrorCode failure)
+void ZAddons::OnDownloaded(const File& file, const ZWorker::Error& error)
 {
     ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
@@ -319,8 +316,8 @@ void ZAddons::OnDownloaded(const File& file, const ZString& error, ZErrorCode fa
     // Something else goes first.
     else if (m_services.progress.IsAbortRequested())
         return;
-    else if (!ZRetry::CanHelp(failure))
-        OnFailed(file, ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), error), failure);
+    else if (!ZRetry::CanHelp(error.code))
+        OnFailed(file, {ZFormat("Error installing {0}.\n\n{1}", addon.GetName(), error), error.code});
     else if (m_services.mode.offline)
         OnMissingOffline(file, error);
     else {
@@ -349,17 +346,17 @@ static ZString GetReason(const ZString& error)
 
 // An update comes by itself, so it is no news that one has to wait for something. The user learns why nothing comes of
 // what he has asked for, and of updates that fail all the same.
-void ZAddons::OnFailed(const File& file, const ZString& error, ZErrorCode failure)
+void ZAddons::OnFailed(const File& file, const ZWorker::Error& error)
 {
     const ZString name = file.GetName();
     const ZString reason = GetReason(error);
     const bool isUpdate = file.IsUpdate();
     ZString text = error;
-    if (isUpdate && !ZRetry::CanHelp(failure))
+    if (isUpdate && !ZRetry::CanHelp(error.code))
         text = ZFormat("The update of {0} has to wait until the next start. {1}", name, reason);
     else if (isUpdate)
         TellLater("{0}\n\nZHarborkeep tries to update {1} again at its next start.", error, *file.addon);
-    else if (failure == ZErrorCode::NoRoom) {
+    else if (error.code == ZErrorCode::NoRoom) {
         text += " Make room, and then install what is still missing.";
         DropWaiting();
     }
@@ -497,24 +494,22 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         .keptFiles = m_keptSounds[name],
     };
     const auto result = std::make_shared<ZAddonResult>();
-    const auto failure = std::make_shared<ZErrorCode>(ZErrorCode::General);
     return {
         [=, services = m_services] {
             try {
                 KeepSampleRoot();
                 *result = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
-            } catch (const ZException& exception) {
-                *failure = exception.GetCode();
+            } catch (const ZException&) {
                 if (!job.isVerified)
                     CheckIsPackage(job.path);
                 throw;
             }
         },
-        [=, this](const ZString& error) { OnInstalled(file, *result, error, *failure); },
+        [=, this](const ZWorker::Error& error) { OnInstalled(file, *result, error); },
     };
 }
 
-void ZAddons::OnInstalled(const File& file, const ZAddonResult& result, const ZString& error, ZErrorCode failure)
+void ZAddons::OnInstalled(const File& file, const ZAddonResult& result, const ZWorker::Error& error)
 {
     ZAddon* addon = file.addon;
     const bool isOutdated = addon && error.IsEmpty() && result.version < file.version;
@@ -533,7 +528,7 @@ void ZAddons::OnInstalled(const File& file, const ZAddonResult& result, const ZS
     if (m_services.progress.IsClosing())
         return;
     if (!error.IsEmpty())
-        return OnFailed(file, error, failure);
+        return OnFailed(file, error);
     m_keptSounds[file.GetName()] = result.keptFiles;
     // Nobody may be there to answer a box while the other addons come.
     m_services.worker.Wake();

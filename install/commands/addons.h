@@ -59,7 +59,7 @@ private:
 
         ZString GetName() const { return addon ? addon->GetName() : GetFileTitle(path); }
         // It comes by itself: nobody has asked for it.
-        bool IsUpdate() const { return addon && isDownloaded && !addon->IsQueued(); }
+        bool IsUpdate() const { return addon && isDownloaded && !addon->IsAskedFor(); }
     };
     struct Removal {
         ZString name;
@@ -76,13 +76,13 @@ private:
     void Changed();
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZAddon& addon);
-    void OnDownloaded(const File& file, const ZString& error, ZErrorCode failure);
+    void OnDownloaded(const File& file, const ZWorker::Error& error);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
-    void OnInstalled(const File& file, const ZAddonResult& result, const ZString& error, ZErrorCode failure);
+    void OnInstalled(const File& file, const ZAddonResult& result, const ZWorker::Error& error);
     void OnEarlierFileMissing();
     void GiveUp(ZAddon& addon, const ZString& status);
-    void OnFailed(const File& file, const ZString& error, ZErrorCode failure);
+    void OnFailed(const File& file, const ZWorker::Error& error);
     void OnMissingOffline(const File& file, const ZString& error);
     void DropWaiting();
     void TellLater(const char* text, const ZString& error, const ZAddon& addon);

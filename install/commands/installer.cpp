@@ -529,7 +529,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
     const ZString binaries = m_model.FindBinaries();
     if ((names.empty() || !rows.empty()) && ZInstallRecord::ListsFiles(m_model.GetStatePath(binaries))) {
         RequestRemoval(rows, names.empty());
-        return StartRun(RunKind::UninstallAll, {});
+        return StartRun(RunKind::Uninstall, {});
     }
     TellWhatStays(rows);
     WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
@@ -551,7 +551,7 @@ bool ZInstaller::UninstallAll()
         m_run.ShowMessages();
         return false;
     }
-    return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll(RunKind::UninstallAll);
+    return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll(RunKind::Uninstall);
 }
 
 ZStringArray ZInstaller::FindPackagesToRemove() const

@@ -716,9 +716,11 @@ TEST_F(InstallerTest, TheRecordsAreEnoughForARemoval)
     Session session(*this);
     EXPECT_TRUE(session.installer.UninstallNamed({"Alpha"}));
     EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(session.progress.GetStatus().text, "Uninstallation of selected plugins finished successfully.");
     EXPECT_EQ(Read("vst") + Read("vst3"), "Beta.so=Beta 17.01Beta.so=Beta 17.01");
     EXPECT_TRUE(session.installer.UninstallAll());
     EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(session.progress.GetStatus().text, "Uninstallation of all plugins finished successfully.");
     EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "");
 }
 

@@ -1,6 +1,7 @@
 #include "install/commands/offline_data.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/foreign_file.h"
 #include "data/file/kept_copy.h"
 #include "data/file/room.h"
 #include "data/file/safe_path.h"
@@ -13,7 +14,6 @@
 #include "install/commands/self_update.h"
 #include "install/download/chunk_verifier.h"
 #include "install/download/file_download.h"
-#include "net/http.h"
 #include "runtime/log.h"
 
 // An addon that we have put somewhere has its MD5 list beside it. Any other is the user's, and gets another name first:
@@ -53,8 +53,7 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         ZFileStream content(source);
         ZAtomicFileStream file(target);
         ZChunkVerifier verifier(list, 0, [&](const char* bytes, int64_t count) {
-            if (progress.IsAbortRequested())
-                throw ZException(AbortedMessage);
+            progress.ThrowIfAborted();
             file.Write(bytes, count);
         });
         content.CopyTo(verifier);
@@ -86,17 +85,13 @@ bool IsCopied(const ZString& source, const ZString& target, const DownloadProgre
             throw ZException("The lists differ.");
         const ZMd5List list = ZMd5List::Read(listFile);
         ZFileStream content(target);
-        ZChunkVerifier verifier(list, 0, [&](const char*, int64_t) {
-            if (progress.IsAbortRequested())
-                throw ZException(AbortedMessage);
-        });
+        ZChunkVerifier verifier(list, 0, [&](const char*, int64_t) { progress.ThrowIfAborted(); });
         content.CopyTo(verifier);
         verifier.Flush();
         if (verifier.CountMissingBytes() > 0)
             throw ZException("The file is incomplete.");
     });
-    if (progress.IsAbortRequested())
-        throw ZException(AbortedMessage);
+    progress.ThrowIfAborted();
     return isCopied;
 }
 

@@ -161,10 +161,8 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
     if (file.addon)
         file.addon->SetActivity(ZAddon::Activity::Downloading);
     return {
-        [services = m_services, &file] {
-            DownloadFile(services.server, file.download, services.progress, file.failure);
-        },
-        [this, &file](const ZString& error) {
+        [services = m_services, &file] { DownloadFile(services.server, file.download, services.progress); },
+        [this, &file](const ZWorker::Error& error) {
             m_isWorking = false;
             if (file.addon)
                 file.addon->SetActivity(ZAddon::Activity::None);
@@ -173,7 +171,7 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
             } else if (error.IsEmpty()) {
                 ++m_fetched;
                 m_retry = {};
-            } else if (!ZRetry::CanHelp(file.failure)) {
+            } else if (!ZRetry::CanHelp(error.code)) {
                 End(error);
             } else if (!m_services.progress.IsAbortRequested()) {
                 m_retry.OnFailed(ZFile::GetSize(file.download.localPath));

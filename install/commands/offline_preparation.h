@@ -24,8 +24,6 @@ private:
         // The file's path in the offline folder.
         ZString target;
         ZAddon* addon = nullptr;
-        // Of the last try to fetch it. The worker writes it.
-        ZErrorCode failure = ZErrorCode::General;
     };
 
     bool PrepareOfflineTargetFolder();

@@ -3,7 +3,6 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "install/apply/install_record.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -106,25 +105,18 @@ void ZInstallRun::CollectInstallations()
     // Each download has the part of the progress bar that its size is of all sizes.
     double position = 0;
     std::vector<ZDownload> downloads;
-    for (Member& member : m_members) {
-        const ZInstallerPackage& package = *member.package;
-        const double start = position;
-        position += totalSize > 0 ? double(package.GetSize(package.GetTargetVersion())) / totalSize
-                                  : 1.0 / double(m_members.size());
-        try {
+    try {
+        for (Member& member : m_members) {
+            const ZInstallerPackage& package = *member.package;
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
             member.download.fetchesListAnew = package.GetRepair() >= Repair::Recheck;
             member.download.onlyChecks = m_mode.offline;
-            member.download.progressStart = start * DownloadShare;
+            member.download.progressStart = position * DownloadShare;
+            position += totalSize > 0 ? double(member.download.size) / totalSize : 1.0 / double(m_members.size());
             member.download.progressEnd = position * DownloadShare;
             member.download.beginsAnew = package.GetRepair() == Repair::Redownload;
             downloads.push_back(member.download);
-        } catch (const ZException& exception) {
-            AddFailure(exception.GetMessage());
-            GiveUpInstallations();
         }
-    }
-    try {
         if (!m_mode.offline)
             RequireRoomForAll(downloads, "the installation packages");
     } catch (const ZException& exception) {
@@ -200,13 +192,13 @@ std::optional<ZWorker::Job> ZInstallRun::NextJob()
 // --- One package ---
 
 ZWorker::Job ZInstallRun::MakeJob(
-    std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&))
+    std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZWorker::Error&))
 {
     m_isWorking = true;
     m_services.progress.SetAbortRequested(false);
     return {
         std::move(work),
-        [this, &member, done](const ZString& error) {
+        [this, &member, done](const ZWorker::Error& error) {
             m_isWorking = false;
             (this->*done)(member, error);
             if (m_cancelled)
@@ -217,13 +209,13 @@ ZWorker::Job ZInstallRun::MakeJob(
 
 ZWorker::Job ZInstallRun::DownloadJob(Member& member)
 {
-    auto work = [download = member.download, services = m_services, &member] {
-        DownloadFile(services.server, download, services.progress, member.failure);
+    auto work = [download = member.download, services = m_services] {
+        DownloadFile(services.server, download, services.progress);
     };
     return MakeJob(work, member, &ZInstallRun::OnDownloaded);
 }
 
-void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
+void ZInstallRun::OnDownloaded(Member& member, const ZWorker::Error& error)
 {
     // The next try goes on with what this one has brought.
     member.download.beginsAnew = false;
@@ -235,7 +227,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         AddMissingPackage(*member.package);
         return GiveUpInstallations();
     }
-    if (!ZRetry::CanHelp(member.failure)) {
+    if (!ZRetry::CanHelp(error.code)) {
         AddFailure(error);
         return GiveUpInstallations();
     }
@@ -281,7 +273,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);
 }
 
-void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
+void ZInstallRun::OnPackageDone(Member& member, const ZWorker::Error& error)
 {
     // After a failure there may be no record that can be read.
     if (error.IsEmpty() || !member.installed.version.IsEmpty())
@@ -378,7 +370,8 @@ void ZInstallRun::End()
 
     const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"
         : kind == Kind::Update                     ? "Update of selected plugins"
-                                                   : "Uninstallation of all plugins";
+        : m_members.front().removesAll             ? "Uninstallation of all plugins"
+                                                   : "Uninstallation of selected plugins";
     // A cancellation that came too late is none.
     m_cancelled &= !HasDoneAll();
     if (m_cancelled)

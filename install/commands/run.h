@@ -1,5 +1,6 @@
 #pragma once
 #include "install/apply/install_record.h"
+#include "install/apply/package_installer.h"
 #include "install/commands/services.h"
 #include "install/download/retry.h"
 #include "install/model/model.h"
@@ -14,7 +15,7 @@
 // Belongs to the main thread, like the model.
 class ZInstallRun {
 public:
-    enum class Kind { None, InstallChange, UninstallAll, Update };
+    enum class Kind { None, InstallChange, Uninstall, Update };
     // Updates to the newest version begin with the program.
     static constexpr const char* UpdateAdvice = "To repeat the update, start ZHarborkeep again.";
     // For plug-ins that are new on this machine. Updated ones need no scan.
@@ -71,8 +72,6 @@ private:
         // The worker writes these three.
         ZPackageResult result;
         ZInstalledPackage installed;
-        // Of the last try to fetch the package.
-        ZErrorCode failure = ZErrorCode::General;
         bool remove = false;
         bool removesAll = false;
         // The installation brings another version than the one that is there, if any is.
@@ -88,9 +87,9 @@ private:
     ZWorker::Job DownloadJob(Member& member);
     ZWorker::Job PackageJob(Member& member);
     ZWorker::Job MakeJob(
-        std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
-    void OnDownloaded(Member& member, const ZString& error);
-    void OnPackageDone(Member& member, const ZString& error);
+        std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZWorker::Error&));
+    void OnDownloaded(Member& member, const ZWorker::Error& error);
+    void OnPackageDone(Member& member, const ZWorker::Error& error);
     void TakeInstalled(const Member& member);
     void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();

@@ -31,21 +31,12 @@ bool ZInstallServices::RunBehindWait(const ZString& caption, ZWorker::Job job) c
 
 void ZInstallServices::RunBehindWait(const ZString& caption, const std::function<void()>& work) const
 {
-    ZString problem;
-    ZErrorCode code = {};
-    const auto keepCode = [&] {
-        try {
-            work();
-        } catch (const ZException& exception) {
-            code = exception.GetCode();
-            throw;
-        }
-    };
-    const bool isWanted = RunBehindWait(caption, {keepCode, [&](const ZString& error) { problem = error; }});
+    ZWorker::Error problem;
+    const bool isWanted = RunBehindWait(caption, {work, [&](const ZWorker::Error& error) { problem = error; }});
     if (!isWanted && !mode.silent)
         throw ZCancelled();
     if (!isWanted || !problem.IsEmpty())
-        throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem, code);
+        throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem, problem.code);
 }
 
 std::optional<ZString> ZInstallServices::LookAtDisk(const ZString& caption, std::function<void()> work) const

@@ -1,5 +1,4 @@
 #include "install/commands/worker.h"
-#include "foundation/text/exception.h"
 #include <thread>
 #include <utility>
 
@@ -39,7 +38,7 @@ void ZWorker::WakeAt(Clock::time_point time)
 void ZWorker::Run(Job job, const Waiter& wait)
 {
     bool isDone = false;
-    m_next = {std::move(job.work), [&isDone, done = std::move(job.done)](const ZString& error) {
+    m_next = {std::move(job.work), [&isDone, done = std::move(job.done)](const Error& error) {
                   done(error);
                   isDone = true;
               }};
@@ -60,16 +59,16 @@ void ZWorker::Wake()
     }
 }
 
-// Gives the failure's message.
-ZString ZWorker::TryToDo(const Job& job)
+ZWorker::Error ZWorker::TryToDo(const Job& job)
 {
     try {
         job.work();
         return {};
     } catch (const ZException& exception) {
-        return exception.GetMessage().IsEmpty() ? ZString("Unknown error.") : exception.GetMessage();
+        const ZString& message = exception.GetMessage();
+        return {message.IsEmpty() ? ZString("Unknown error.") : message, exception.GetCode()};
     } catch (const std::exception& exception) {
-        return ZString::FromUtf8(exception.what());
+        return {ZString::FromUtf8(exception.what())};
     }
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/text/string.h"
+#include "foundation/text/exception.h"
 #include "foundation/threads/thread.h"
 #include "platform/main_thread.h"
 #include <memory>
@@ -9,11 +9,15 @@
 // the results, so that everything else needs no locks.
 class ZWorker {
 public:
+    // The message of what a job has thrown, with its kind. Empty when the job has done its work.
+    struct Error : ZString {
+        ZErrorCode code = ZErrorCode::General;
+    };
     struct Job {
         // Runs on the worker's thread, with copies of all that it needs. Throws a ZException when it fails.
         std::function<void()> work;
-        // Then runs on the main thread, with the failure's message or an empty text.
-        std::function<void(const ZString& error)> done;
+        // Then runs on the main thread, also when the work has failed.
+        std::function<void(const Error& error)> done;
     };
     // Gives the next job, or nothing.
     using Source = std::function<std::optional<Job>()>;
@@ -42,7 +46,7 @@ public:
     void Stop(const Waiter& wait);
 
 private:
-    static ZString TryToDo(const Job& job);
+    static Error TryToDo(const Job& job);
     int32_t Work();
     void Finish();
 
@@ -53,7 +57,7 @@ private:
     std::optional<Job> m_job;
     int64_t m_endedJobs = 0;
     bool m_stopped = false;
-    ZString m_error;
+    Error m_error;
     ZThread m_thread;
     // Tells the jobs beside the others that there still is a worker.
     const std::shared_ptr<ZWorker> m_self{this, [](ZWorker*) { }};

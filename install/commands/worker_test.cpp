@@ -7,7 +7,7 @@
 TEST(Worker, EachJobGetsItsOwnResult)
 {
     std::vector<std::function<void()>> works = {
-        [] { throw ZException("first"); },
+        [] { throw ZException("first", ZErrorCode::NoRoom); },
         [] {},
         [] { throw std::length_error("third"); },
         [] { throw ZException(""); },
@@ -15,23 +15,27 @@ TEST(Worker, EachJobGetsItsOwnResult)
     ZWorker worker;
     size_t started = 0;
     ZStringArray results(works.size());
+    std::vector<ZErrorCode> codes(works.size());
     size_t ended = 0;
     worker.AddSource([&]() -> std::optional<ZWorker::Job> {
         if (started == works.size())
             return {};
         const size_t number = started++;
         // As with a message box: the others run while this one's result is being taken.
-        const auto done = [&, number](const ZString& error) {
+        const auto done = [&, number](const ZWorker::Error& error) {
             ++ended;
             worker.Wake();
             platform::main_thread::serveUntil([&] { return ended == works.size(); });
             results[number] = error;
+            codes[number] = error.code;
         };
         return ZWorker::Job{works[number], done};
     });
     worker.Wake();
     platform::main_thread::serveUntil([&] { return ended == works.size(); });
     EXPECT_EQ(results, (ZStringArray{"first", "", "third", "Unknown error."}));
+    using enum ZErrorCode;
+    EXPECT_EQ(codes, (std::vector{NoRoom, General, General, General}));
 }
 
 TEST(Worker, AJobBesideTheOthersHoldsUpNothing)

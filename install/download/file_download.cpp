@@ -1,6 +1,7 @@
 #include "install/download/file_download.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/foreign_file.h"
 #include "data/file/kept_copy.h"
 #include "data/file/room.h"
 #include "data/file/system_path.h"
@@ -9,7 +10,6 @@
 #include "foundation/text/units.h"
 #include "install/download/chunk_verifier.h"
 #include "install/download/retry.h"
-#include "net/http.h"
 #include "platform/file.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -17,14 +17,6 @@
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
-
-// The folder, or else the innermost one around it that is there.
-static ZString FindPresentFolder(ZString folder)
-{
-    while (!folder.IsEmpty() && !ZFile::Exists(folder))
-        folder = GetDirectory(folder);
-    return folder;
-}
 
 namespace {
 
@@ -172,14 +164,14 @@ private:
         try {
             ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
                 m_verified += count;
-                ThrowIfAborted();
+                m_progress.ThrowIfAborted();
                 m_progress.Show(ZFormat("Checking what is there of {0}...", m_download.name), GetProgressValue());
             });
             m_file.CopyTo(verifier, m_list.size);
             verifier.Flush();
         } catch (const ZException&) {
             // A wrong chunk, or one that can't be read, comes from the server again.
-            ThrowIfAborted();
+            m_progress.ThrowIfAborted();
         }
         if (m_download.isAddon && !hasList && !m_verified) {
             m_file.Close();
@@ -259,17 +251,11 @@ private:
             throw ZException(ZFormat("The file {0} is incomplete or damaged.", m_download.localPath));
     }
 
-    void ThrowIfAborted() const
-    {
-        if (m_progress.IsAbortRequested())
-            throw ZException(AbortedMessage, ZErrorCode::Transfer);
-    }
-
     ZServer& m_server;
     const ZDownload& m_download;
     DownloadProgress& m_progress;
     const ZString m_listPath;
-    const platform::ClosedFolder m_closed{ToSystemPath(GetDirectory(m_download.localPath))};
+    const platform::ConfinedFolder m_confined{ToSystemPath(GetDirectory(m_download.localPath))};
     ZMd5List m_list;
     // As the server has sent it.
     ZMemoryStream m_fetchedList;
@@ -292,16 +278,6 @@ void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& 
     }
 }
 
-void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure)
-{
-    try {
-        DownloadFile(server, download, progress);
-    } catch (const ZException& exception) {
-        failure = exception.GetCode();
-        throw;
-    }
-}
-
 void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& what)
 {
     std::vector<ZNewFile> files;
@@ -320,32 +296,6 @@ void DeleteDownloaded(const ZString& path, const ZString& root)
     for (ZString folder = GetDirectory(path); folder.Length() > root.Length(); folder = GetDirectory(folder))
         if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(folder); }))
             break;
-}
-
-void RefuseForeignFile(const ZString& path)
-{
-    if (platform::BelongsToOthers(ToSystemPath(path)))
-        throw ZException(
-            ZFormat("\"{0}\" belongs to {1}, who could change what is written there. Choose another folder, "
-                    "or move that file elsewhere.",
-                path, ZString::FromFileName(platform::GetOwner(ToSystemPath(path)))),
-            ZErrorCode::Refused);
-    if (ZFile::Exists(path))
-        return;
-    const ZString folder = GetDirectory(path);
-    const ZString present = FindPresentFolder(folder);
-    // While a drive is away, its place is mostly root's, and the drive may come back.
-    if (present == folder || platform::GetOwner(ToSystemPath(present)) != "root")
-        RefuseClosedFolder(present);
-}
-
-void RefuseClosedFolder(const ZString& folder)
-{
-    const std::string place = platform::ResolveLinks(ToSystemPath(folder));
-    if (platform::IsClosed(place))
-        throw ZException(ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder.", folder,
-                             ZString::FromFileName(platform::GetOwner(place))),
-            ZErrorCode::Refused);
 }
 
 void SetForeignLinkAside(const ZString& path)

@@ -1,5 +1,4 @@
 #pragma once
-#include "foundation/text/exception.h"
 #include "install/download/progress.h"
 #include "install/download/server.h"
 
@@ -35,8 +34,6 @@ struct ZDownload {
 // What doesn't fit isn't begun. After a failure that no other try can mend (ZRetry::CanHelp), such as a disk that turns
 // out to be full, no incomplete file stays.
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);
-// As above, for a job, of whose failure the main thread only gets the message: ZRetry::CanHelp has to know its kind.
-void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress, ZErrorCode& failure);
 
 // To be called before the first of several files is fetched: throws when there is no room for what is missing of all,
 // as far as the catalogue tells their sizes.
@@ -45,11 +42,6 @@ void RequireRoomForAll(const std::vector<ZDownload>& downloads, const ZString& w
 // Deletes a file that was fetched and its MD5 list, and then the folders above them, below that root, which are empty.
 void DeleteDownloaded(const ZString& path, const ZString& root);
 
-// Throws when the path is another user's file, and names him: he could change what is written there. Also when its
-// folder is closed to this user.
-void RefuseForeignFile(const ZString& path);
-// Throws when the folder is another user's, who lets this one write nothing there.
-void RefuseClosedFolder(const ZString& folder);
 // Gives a link at the path another name if others may write to its folder: they can have moved one there that leads to
 // any file of the user's.
 void SetForeignLinkAside(const ZString& path);

@@ -1,4 +1,5 @@
 #include "install/download/file_download.h"
+#include "data/file/foreign_file.h"
 #include "data/file/room.h"
 #include "data/file/testing/test_folder.h"
 #include "install/download/md5_list.h"
@@ -51,9 +52,10 @@ protected:
             .contentFolder = contentFolder,
             .progressEnd = 0.5};
         try {
-            DownloadFile(server, download, m_progress, m_failure);
+            DownloadFile(server, download, m_progress);
             return {};
         } catch (const ZException& exception) {
+            m_failure = exception.GetCode();
             EXPECT_FALSE(exception.GetMessage().IsEmpty());
             return exception.GetMessage();
         }

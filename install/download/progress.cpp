@@ -1,5 +1,6 @@
 #include "install/download/progress.h"
 #include "foundation/text/exception.h"
+#include "net/http.h"
 #include "runtime/log.h"
 
 void DownloadProgress::Report(const ZString& text)
@@ -25,6 +26,12 @@ DownloadProgress::Status DownloadProgress::GetStatus() const
 {
     std::lock_guard lock(m_mutex);
     return m_status;
+}
+
+void DownloadProgress::ThrowIfAborted() const
+{
+    if (IsAbortRequested())
+        throw ZException(AbortedMessage, ZErrorCode::Transfer);
 }
 
 void DownloadProgress::ThrowIfClosing() const

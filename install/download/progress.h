@@ -21,6 +21,7 @@ public:
     // Ends a transfer or a copy soon; an installation goes on. Whoever gives out the work clears the request before.
     void SetAbortRequested(bool abort) { m_abortRequested = abort; }
     bool IsAbortRequested() const { return m_abortRequested || m_isClosing; }
+    void ThrowIfAborted() const;
 
     // The program is ending: from now on all work is aborted, installations and removals too. What may outlast this
     // object, such as a look at the disk, asks platform::main_thread::refusesCalls instead.

@@ -14,6 +14,7 @@ ZAddon::ZAddon(const ZXmlItem& definition, ZXmlItem& settings)
     : m_definition(definition)
     , m_settings(settings)
     , m_queued(settings.GetAttributeBool("Download"))
+    , m_isAskedFor(m_queued)
 {
 }
 
@@ -83,7 +84,7 @@ const ZXmlItem* ZAddon::FindNextUpdate() const
 
 void ZAddon::SetQueued(bool queued)
 {
-    m_queued = queued;
+    m_queued = m_isAskedFor = queued;
     if (queued)
         m_installedVersion = 0;
     m_retry = {};
@@ -129,8 +130,10 @@ int32_t ZAddon::FindVersion(const ZString& fileName) const
 
 void ZAddon::MarkInstalled(int32_t version)
 {
+    const bool isAskedFor = m_isAskedFor;
     SetQueued(false);
     m_installedVersion = version;
+    m_isAskedFor = isAskedFor && HasUpdate();
 }
 
 ZString ZAddon::GetStatusText() const

@@ -46,6 +46,8 @@ public:
     // installed.
     bool IsQueued() const { return m_queued; }
     void SetQueued(bool queued);
+    // Until its newest version is there. Later files come by themselves, as updates.
+    bool IsAskedFor() const { return m_isAskedFor; }
     // An installed addon needs its updates, whether it is queued or not.
     bool NeedsDownload() const;
     ZRetry::Clock::time_point GetNextTry() const { return m_retry.GetNextTry(); }
@@ -80,6 +82,7 @@ private:
     const ZXmlItem& m_definition;
     ZXmlItem& m_settings;
     bool m_queued;
+    bool m_isAskedFor;
     // 0: none.
     int32_t m_installedVersion = 0;
     Activity m_activity = Activity::None;

@@ -1,6 +1,6 @@
 #pragma once
 #include "data/tree/xml_item.h"
-#include "install/apply/package_installer.h"
+#include "install/apply/install_target.h"
 #include "install/model/version.h"
 
 // One package of the catalogue: a file on the server whose install script puts one part of the plug-ins in place. One

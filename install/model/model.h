@@ -9,6 +9,8 @@
 #include "install/model/settings.h"
 #include <deque>
 
+struct ZInstalledPackage;
+
 // Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window
 // shows it, a silent run does without. The model belongs to the main thread; jobs of the worker get copies of what they
 // need.

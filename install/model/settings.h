@@ -1,6 +1,6 @@
 #pragma once
 #include "data/tree/xml_item.h"
-#include "install/apply/package_installer.h"
+#include "install/apply/install_target.h"
 #include <functional>
 
 // Saves what the function writes, whole or not at all. A file with the same content is left alone, which saves the wait

@@ -3,10 +3,20 @@
 #include "testing/Signals.h"
 #include <juce_audio_formats/juce_audio_formats.h>
 
-/** In the format that the file's extension names. 32 bits are floats. */
+/** In the format that the file's extension names. 32 bits are floats. The program "lame" makes MP3s. */
 inline void writeSoundFile (const juce::File& file, const std::vector<std::vector<float>>& channels, double sampleRate,
                             int bitsPerSample = 24)
 {
+    if (file.hasFileExtension ("mp3"))
+    {
+        const auto source = file.withFileExtension ("source.wav");
+        writeSoundFile (source, channels, sampleRate);
+        juce::ChildProcess lame;
+        lame.start (juce::StringArray { "lame", "--quiet", "-V2", source.getFullPathName(), file.getFullPathName() });
+        lame.waitForProcessToFinish (-1);
+        return;
+    }
+
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     std::vector<const float*> pointers;

@@ -25,10 +25,16 @@ inline double toNeedlePositionOfLevel (double vu)
     return toNeedlePosition (0.9003 * std::pow (10.0, vu / 20.0));
 }
 
+/** What the meter of gain reduction reads for the compressor's gain: 0.65 while nothing is reduced. */
+inline double toGrReading (double gain)
+{
+    return 0.65 * std::min (1.0, gain);
+}
+
 /** The position for a steady gain reduction in dB. */
 inline double toNeedlePositionOfReduction (double decibels)
 {
-    return toNeedlePosition (std::min (0.65, std::pow (10.0, decibels / -20.0)));
+    return toNeedlePosition (toGrReading (std::pow (10.0, decibels / -20.0)));
 }
 
 } // namespace bramblet

@@ -1,4 +1,5 @@
 #include "bramblet/dsp/SignalPath.h"
+#include "bramblet/dsp/MeterLaw.h"
 #include "sorrelton/dsp/AllFinite.h"
 
 namespace bramblet
@@ -124,6 +125,10 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
             state.gainRatio = gainRatios[numWet];
             ++numWet;
         }
+        else
+        {
+            state.gainRatio = 1.0;
+        }
 
         output += (dry[i] - output) * bypassMixes[i + 1];
         if (! controls.bypassed)
@@ -132,7 +137,7 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
         left[i] = static_cast<Sample> (output[0]);
         right[i] = static_cast<Sample> (output[1]);
 
-        gainReduction = state.grFollower.process (std::min (0.65, state.gainRatio));
+        gainReduction = state.grFollower.process (toGrReading (state.gainRatio));
         vu = state.vuFollower.process ((std::abs (output[0]) + std::abs (output[1])) / 2.0);
     }
 

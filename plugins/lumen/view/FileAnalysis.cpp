@@ -135,7 +135,7 @@ static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce:
     if (file.hasFileExtension ("ogg") && ! oggKeepsItsFormat (file))
         return juce::Result::fail (name + " changes its channels or its sample rate, and can't be analysed.");
 
-    if (! file.hasFileExtension ("flac;ogg"))
+    if (file.hasFileExtension ("wav;bwf;aiff;aif"))
         correctUnknownLength (*reader);
 
     if (! hasItsEnd (file, *reader))

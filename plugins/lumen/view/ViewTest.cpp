@@ -410,7 +410,7 @@ TEST (FileAnalysis, FindsASineInEachFormat)
 {
     const auto offered = juce::StringArray::fromTokens (getSoundFileWildcard(), ";", {});
 
-    for (const char* name : { "sine.wav", "SINE.WAV", "sine.aiff", "sine.flac", "sine.ogg" })
+    for (const char* name : { "sine.wav", "SINE.WAV", "sine.aiff", "sine.flac", "sine.ogg", "sine.mp3" })
     {
         SCOPED_TRACE (name);
         EXPECT_TRUE (offered.contains ("*" + inHome (name).getFileExtension()));

@@ -341,6 +341,12 @@ void QeltProcessor::changeInstanceName (const juce::String& name, bool makeUniqu
     instanceRenamed (before, now, byUser);
 }
 
+/** "Vocals (1)". */
+static juce::String addNumber (const juce::String& name, int number)
+{
+    return name + " (" + juce::String (number) + ")";
+}
+
 void QeltProcessor::chooseInstanceName (const juce::String& name, bool makeUnique)
 {
     const auto& instances = Instances::get();
@@ -350,8 +356,7 @@ void QeltProcessor::chooseInstanceName (const juce::String& name, bool makeUniqu
     {
         for (int number = 1; number <= 999; ++number)
         {
-            const auto candidate = (name.isEmpty() ? juce::String (product.name) : name) + " ("
-                                 + juce::String (number) + ")";
+            const auto candidate = addNumber (name.isEmpty() ? product.name : name, number);
 
             if (instances.isNameFree (candidate, this))
             {
@@ -383,8 +388,17 @@ void QeltProcessor::refreshInstanceNameFromHost()
 
 void QeltProcessor::updateTrackProperties (const TrackProperties& properties)
 {
-    if (instanceNameIsAutomatic && properties.name.isNotEmpty())
-        setInstanceName (properties.name, true);
+    if (properties.name.isEmpty())
+        return;
+
+    const auto formerTrackName = std::exchange (trackName, properties.name);
+    const auto name = getInstanceName();
+    const int number = name.dropLastCharacters (1).getTrailingIntValue();
+
+    if (instanceNameIsAutomatic)
+        setInstanceName (trackName, true);
+    else if (trackName != formerTrackName && name == addNumber (formerTrackName, number))
+        changeInstanceName (trackName, true, true);     // renaming the track, the user has renamed the instance
 }
 
 juce::String QeltProcessor::getProjectAttribute (const juce::String& name) const

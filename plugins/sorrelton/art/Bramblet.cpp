@@ -319,10 +319,6 @@ Picture drawDial (const Letters& letters, Scale scale, bool lit)
 
     for (const int decibels : { 20, 15, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0 })
     {
-        // The needle doesn't move for the first few decibels of gain reduction.
-        if (decibels > 0 && toPosition (decibels) > toPosition (0) - 0.03)
-            continue;
-
         const bool main = decibels % 10 == 0 || (decibels < 9 && decibels % 2 == 1);
         const auto tone = isOutput && decibels == 0 ? warning : print;
         drawMark (toPosition (decibels), 88.0f, main ? 97.0f : 93.0f, main ? 1.4f : 0.9f, tone);

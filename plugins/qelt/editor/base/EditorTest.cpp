@@ -186,6 +186,14 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
     processor.setStateInformation (song.getData(), int (song.getSize()));
     expectPresets ("Theirs: Theirs(song)");
 
+    // A turned knob marks the preset, though not for the host.
+    const float before = processor.getParams().getParameter (gain).getNormalisedValue();
+    processor.setParameterValue (gain, 0.9f);
+    expectPresets ("Theirs *: Theirs *(song)");
+    EXPECT_EQ (processor.getProgramName (firstUserSlot), "Theirs");
+    processor.setParameterValue (gain, before);
+    expectPresets ("Theirs: Theirs(song)");
+
     // The song is open while another track saves a preset.
     ASSERT_TRUE (Processor().getPresetState().saveAsUserPreset ("Mine").wasOk());
     state.refreshUserPresets();
@@ -392,6 +400,76 @@ TEST_F (EditorTest, StatesTravelAsText)
     editor->loadStateFromText ("<QELTTest gain=\"9");
     EXPECT_NEAR (getGain(), 2.0, 1e-5);
     EXPECT_NE (findWindow<juce::AlertWindow>(), nullptr);
+}
+
+TEST_F (EditorTest, ANameHasEveryLetterAndAnAmpersand)
+{
+    const auto name = juce::String::fromUTF8 ("Gesang für & ж");
+    const auto typeKeys = [&]
+    {
+        find<juce::TextEditor> (dialog()).insertTextAtCaret ("<" + name + "_\"" + juce::String::charToString (0x9f));
+        runPendingMessages();
+    };
+
+    editor->handleMenuResult (menuSaveAsUserPreset);
+    typeKeys();
+    press (dialog(), "Create preset");
+    EXPECT_EQ (Processor().getProgramName (firstUserSlot), name);
+
+    editor->handleMenuResult (menuShareState);
+    typeKeys();
+    press (dialog(), "Copy to Clipboard");
+    ASSERT_TRUE (state.deleteUserPreset (firstUserSlot, name).wasOk());
+    editor->keyPressed (juce::KeyPress ('v', juce::ModifierKeys::commandModifier, 0));
+    press (dialog(), "Create preset");
+    EXPECT_EQ (state.getCurrentProgramName(), name);
+
+    editor->handleMenuResult (menuRenameInstance);
+    find<juce::TextEditor> (dialog()).clear();
+    typeKeys();
+    press (dialog(), "Rename Instance");
+    juce::MemoryBlock song;
+    processor.getStateInformation (song);
+    processor.renameInstance ("Another");
+    processor.setStateInformation (song.getData(), int (song.getSize()));
+    EXPECT_EQ (processor.getInstanceName(), name);
+}
+
+TEST_F (EditorTest, ANameThatIsTakenSaysSo)
+{
+    const Processor other;
+    ASSERT_TRUE (state.saveAsUserPreset ("Mine").wasOk());
+
+    // It stands to the left of the buttons.
+    const auto hasNotice = []
+    {
+        const auto button = find<juce::Button> (dialog(), "Cancel").getBounds();
+        const auto picture = dialog().getOverlay().createComponentSnapshot (button.withX (0).withWidth (button.getX()));
+        int numDark = 0;
+
+        for (int x = 0; x < picture.getWidth(); ++x)
+            for (int y = 0; y < picture.getHeight(); ++y)
+                numDark += picture.getPixelAt (x, y).getBrightness() < 0.3f;
+
+        return numDark > 0;
+    };
+
+    const struct { int question; juce::String taken; } cases[] = {
+        { menuSaveAsUserPreset, "mine" },
+        { menuOverwriteUserPreset, "Factory Preset" },
+        { menuRenameInstance, other.getInstanceName() },
+    };
+
+    for (const auto& [question, taken] : cases)
+    {
+        SCOPED_TRACE (taken);
+        editor->handleMenuResult (question);
+        EXPECT_FALSE (hasNotice()) << "also over the name that the dialog opens with";
+        type (taken);
+        EXPECT_TRUE (hasNotice());
+        type ("Free");
+        EXPECT_FALSE (hasNotice());
+    }
 }
 
 TEST_F (EditorTest, AnInstanceNeedsAFreeNameThatIsNotBlank)

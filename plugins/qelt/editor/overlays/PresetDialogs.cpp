@@ -76,10 +76,21 @@ void DeleteUserPresetOverlay::setScale (float newScale)
 }
 
 //==============================================================================
+/** Keeps a field from taking what a name can't have. */
+struct NameFilter : juce::TextEditor::LengthAndCharacterRestriction
+{
+    NameFilter() : LengthAndCharacterRestriction (maxNameLength, {}) {}
+
+    juce::String filterNewText (juce::TextEditor& field, const juce::String& text) override
+    {
+        return LengthAndCharacterRestriction::filterNewText (field, filterName (text));
+    }
+};
+
 NameOverlay::NameOverlay (const Question& q, const juce::String& fieldLabel) : QuestionOverlay (q), label (fieldLabel)
 {
     nameEditor.setLookAndFeel (&overlayLookAndFeel);
-    nameEditor.setInputRestrictions (maxNameLength, nameCharacters);
+    nameEditor.setInputFilter (new NameFilter, true);
     nameEditor.onTextChange = [this] { checkName(); };
 
     nameEditor.onReturnKey = [this]
@@ -102,7 +113,10 @@ void NameOverlay::setEnteredName (const juce::String& name)
 
 void NameOverlay::checkName()
 {
-    confirmButton.setEnabled (getEnteredName().isNotEmpty() && isNameFree (getEnteredName()));
+    const auto name = getEnteredName();
+    isTaken = name.isNotEmpty() && ! isNameFree (name);
+    confirmButton.setEnabled (name.isNotEmpty() && ! isTaken);
+    repaint();
 }
 
 void NameOverlay::paint (juce::Graphics& g)
@@ -110,6 +124,10 @@ void NameOverlay::paint (juce::Graphics& g)
     QuestionOverlay::paint (g);
     drawShadowedTextBox (g, label, { getMargin(), scaled (67), scaled (110), scaled (21) },
                          overlayLookAndFeel.getOverlayFont());
+
+    if (isTaken)
+        drawShadowedTextBox (g, "This name is taken.", cancelButton.getBounds().withLeft (getMargin()),
+                             overlayLookAndFeel.getOverlayFont());
 }
 
 /** Centres one line of text in a field of the dialogs' usual height. */
@@ -163,7 +181,15 @@ EditInstanceNameOverlay::EditInstanceNameOverlay (QeltProcessor& instance)
 
 bool EditInstanceNameOverlay::isNameFree (const juce::String& name) const
 {
-    return Instances::get().isInstanceNameFree (name);
+    return Instances::get().isNameFree (name, &processor);
+}
+
+void EditInstanceNameOverlay::checkName()
+{
+    NameOverlay::checkName();
+
+    if (getEnteredName() == processor.getInstanceName())
+        confirmButton.setEnabled (false);
 }
 
 void EditInstanceNameOverlay::confirm()
@@ -176,7 +202,7 @@ void EditInstanceNameOverlay::confirm()
 SharePresetOverlay::SharePresetOverlay (const juce::String& productName, const juce::String& stateText)
     : WindowOverlay ("SHARE PRESET", 440, 370)
 {
-    presetNameEditor.setInputRestrictions (maxNameLength, nameCharacters);
+    presetNameEditor.setInputFilter (new NameFilter, true);
     presetNameEditor.setTextToShowWhenEmpty ("Preset Name (optional)", juce::Colour (0xff808080));
 
     presetNameEditor.onTextChange = [this, stateText]

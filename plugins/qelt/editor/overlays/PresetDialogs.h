@@ -83,7 +83,8 @@ private:
 };
 
 //==============================================================================
-/** A question with a field for a name. The button, which Return presses, needs a name that is free. */
+/** A question with a field for a name. The button, which Return presses, needs a name that is free; the dialog says so
+    if it isn't. */
 class NameOverlay : public QuestionOverlay
 {
 public:
@@ -99,13 +100,16 @@ public:
 protected:
     NameOverlay (const Question&, const juce::String& fieldLabel);
 
+    /** Whether no other preset or instance has the name. */
     virtual bool isNameFree (const juce::String& name) const = 0;
 
-private:
-    void checkName();
+    /** Enables the button if the name can be given. */
+    virtual void checkName();
 
+private:
     const juce::String label;
     BetterTextEditor nameEditor;
+    bool isTaken = false;
 };
 
 class AddUserPresetOverlay : public NameOverlay
@@ -140,6 +144,7 @@ public:
 
 private:
     bool isNameFree (const juce::String&) const override;
+    void checkName() override;
     void confirm() override;
 
     QeltProcessor& processor;

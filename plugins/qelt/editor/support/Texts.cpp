@@ -39,9 +39,10 @@ juce::String buildShareText (const juce::String& stateText, const juce::String& 
     if (presetName.isEmpty())
         return stateText;
 
+    // Names have no other character that XML escapes.
     const int afterTag = stateText.indexOfAnyOf (" /");
-    return stateText.substring (0, afterTag) + " " + presetNameAttribute + "=\"" + presetName + "\""
-         + stateText.substring (afterTag);
+    return stateText.substring (0, afterTag) + " " + presetNameAttribute + "=\"" + presetName.replace ("&", "&amp;")
+         + "\"" + stateText.substring (afterTag);
 }
 
 juce::URL makeShareMail (const juce::String& productName, const juce::String& shareText)
@@ -56,7 +57,14 @@ juce::URL makeShareMail (const juce::String& productName, const juce::String& sh
 
 juce::String filterName (const juce::String& name)
 {
-    return name.retainCharacters (nameCharacters).substring (0, maxNameLength);
+    const juce::String ascii ("1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ ()-+,&");
+    juce::String result;
+
+    for (const auto character : name)
+        if (character > 0xa0 || ascii.containsChar (character))
+            result << character;
+
+    return result.substring (0, maxNameLength);
 }
 
 //==============================================================================

@@ -23,10 +23,10 @@ juce::String buildShareText (const juce::String& stateText, const juce::String& 
 
 juce::URL makeShareMail (const juce::String& productName, const juce::String& shareText);
 
-/** What the names of presets and instances may consist of. */
+/** The length of the names of presets and instances. */
 inline constexpr int maxNameLength = 32;
-inline constexpr const char* nameCharacters = "1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ ()-+,";
 
+/** Drops what such a name can't have. */
 juce::String filterName (const juce::String&);
 
 //==============================================================================

@@ -29,12 +29,13 @@ TEST (Texts, ASharedStateCarriesItsNameThroughAMail)
     const juce::String state ("<QELTLumen a=\"$(x) `y`\"/>");
     EXPECT_EQ (buildShareText (state, ""), state);
 
-    const auto link = makeShareMail ("QELT Lumen", buildShareText (state, "My (1)")).toString (true);
+    const auto name = juce::String::fromUTF8 ("Für ж & (1)");
+    const auto link = makeShareMail ("QELT Lumen", buildShareText (state, name)).toString (true);
     EXPECT_FALSE (link.containsAnyOf ("\"$`\\ \n")) << link;
 
     const auto pasted = parseStateText (juce::URL::removeEscapeChars (link), "QELTLumen");
     ASSERT_NE (pasted, nullptr);
-    EXPECT_EQ (pasted->getStringAttribute (presetNameAttribute), "My (1)");
+    EXPECT_EQ (pasted->getStringAttribute (presetNameAttribute), name);
 }
 
 TEST (Texts, AgesAreCutOffButSecondsRounded)
