@@ -178,6 +178,47 @@ TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
     expect("Alpha;Beta", "Beta");
 }
 
+TEST_F(PackageInstallerTest, AFileBelongsToThePluginWithTheLongestName)
+{
+    const auto pack = [&](const char* version, const char* names) {
+        ZXmlItem script = MakeScript("Plugins");
+        script.SetAttribute("detectitems", 1);
+        script.SetAttribute(PluginNames, names);
+        ZStringArray files;
+        Split(names, u';', files);
+        for (const ZString& file : files)
+            AddFile(script, (file + ".so").ToUtf8().c_str(), version);
+        Pack(script);
+        m_job.version = version;
+    };
+    ZPluginFiles verb, verbPro;
+    verb["Verb"] = {"Verb", "Common"};
+    verbPro["Verb Pro"] = {"Verb Pro", "Common"};
+    const auto install = [&](const ZPluginFiles& plugins) {
+        m_job.plugins = plugins;
+        EXPECT_EQ(Install(), "");
+        return Read("vst");
+    };
+    const auto uninstall = [&](const ZPluginFiles& plugins) {
+        m_job.plugins = plugins;
+        EXPECT_EQ(Uninstall(), "");
+        return Read("vst");
+    };
+
+    pack("17.01", "Common;Verb");
+    EXPECT_EQ(install(verb), "Common.so=17.01;Verb.so=17.01");
+    pack("17.02", "Common;Verb;Verb Pro");
+    EXPECT_EQ(install(verb), "Common.so=17.02;Verb.so=17.02");
+    EXPECT_EQ(install(verbPro), "Common.so=17.02;Verb Pro.so=17.02;Verb.so=17.02");
+    EXPECT_EQ(uninstall(verb), "Common.so=17.02;Verb Pro.so=17.02");
+    EXPECT_EQ(install(verb), "Common.so=17.02;Verb Pro.so=17.02;Verb.so=17.02");
+    // The longer name is no longer offered.
+    pack("17.03", "Common;Verb");
+    EXPECT_EQ(install(verb), "Common.so=17.03;Verb Pro.so=17.02;Verb.so=17.03");
+    EXPECT_EQ(uninstall(verb), "Common.so=17.03;Verb Pro.so=17.02");
+    EXPECT_EQ(uninstall(verbPro), "");
+}
+
 TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted)
 {
     ZXmlItem script = MakeScript("Plugins");

@@ -253,6 +253,8 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
     EXPECT_EQ(Read("vst3"), "");
+    // There is no kernel.
+    EXPECT_EQ(session.model.options.installedVersion, "17.01");
     EXPECT_FALSE(session.installer.InstallChange());
 
     // A format that is switched on arrives for what is there.

@@ -348,7 +348,7 @@ ZString ZInstallRun::FindVersionLine(Kind kind) const
     };
     const auto hasFailed = [](const Member& member) { return !member.remove && member.state != Member::State::Done; };
     if (std::ranges::any_of(m_members, hasNewVersion) && std::ranges::none_of(m_members, hasFailed))
-        return m_model.GetInstalledKernelVersion();
+        return m_model.GetInstalledVersion();
     return m_model.options.installedVersion;
 }
 

@@ -62,6 +62,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
         <catalogue>
             <category name="Effects" columns="4">
                 <item name="Alpha"/>
+                <item name="Alpha Pro"/>
                 <item name="Beta">Beta;BetaMB</item>
                 <item name="Unbuilt"/>
             </category>
@@ -70,6 +71,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     Save("sounds/deep/a.wav", "sound");
     Save("pictures/Alpha.png", "picture");
     Save("built/VST/Alpha.so", "alpha 1");
+    Save("built/VST/Alpha Pro.so", "pro 1");
     Save("built/VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so", "alpha3 1");
     Save("built/VST3/Beta.vst3/Contents/x86_64-linux/Beta.so", "beta3 1");
     Save("built/VST3/BetaMB.vst3/Contents/x86_64-linux/BetaMB.so", "betaMB3 1");
@@ -194,8 +196,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {R"(<category name="E"/>)", {}, ":2: <category> lacks \"columns\""},
         {R"(<category name="E" columns="4">Alpha</category>)", {}, ":2: <category> holds no text: \"Alpha\""},
         {"\n<bundle name=\"B\" id=\"1\">\n</bundel>", {}, "shop.xml:4: This is no XML"},
-        {R"(<category name="E" columns="4"><item name="Alpha"/><item name="Alpha Pro"/></category>)", {},
-            "\"Alpha Pro\""},
+        {R"(<category name="E" columns="4"><item name="Alpha"/><item name="alpha">Alpha Pro</item></category>)", {},
+            ":2: There is another plug-in named \"alpha\""},
         {R"(<files path="I" source="loose" destination="{user}/Impulses"/>)", {}, "/Impulses\""},
         {R"(<files path="../I" source="loose" destination="{userdata}"/>)", {}, ":2: path=\"../I\""},
         {R"(<files path="I" source="loose" destination="{userdata}" flags="ubypluginame"/>)", {},

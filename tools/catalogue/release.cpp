@@ -20,6 +20,19 @@
 
 namespace {
 
+// The names that the files of all plug-ins have: by them, clients tell whose a file is. They are sorted, so that
+// another order in the description makes no new version.
+ZString ListPluginNames(const ZXmlItem& description)
+{
+    std::set<ZString> names;
+    for (const ZXmlItem& category : description.SubItems("category"))
+        for (const ZXmlItem& item : category) {
+            const ZPluginRow row(item, 0);
+            names.insert(row.GetPackageNames().begin(), row.GetPackageNames().end());
+        }
+    return Join(ZStringArray(names.begin(), names.end()), u";");
+}
+
 class Release {
 public:
     Release(const Description& description, const ZReleaseOptions& options, ServerFolder& server)
@@ -31,6 +44,7 @@ public:
         m_plugins.script.SetAttribute("name", "Plugins_x64");
         m_plugins.script.SetAttribute("destination", "{userdata}");
         m_plugins.script.SetAttribute("detectitems", 1);
+        m_plugins.script.SetAttribute(PluginNames, m_pluginNames);
         m_vst3Tree.SetAttribute("name", "Plugins_x64 (VST3)");
         m_vst3Tree.SetAttribute("destination", "{vst3}");
     }
@@ -165,8 +179,10 @@ private:
             m_server.news.push_back(message);
             return false;
         }
+        // Two plug-ins may share a part.
         for (const auto& [tree, path] : found)
-            m_plugins.Add(*tree, path);
+            if (m_pluginFiles.insert(path).second)
+                m_plugins.Add(*tree, path);
         return true;
     }
 
@@ -182,6 +198,8 @@ private:
         PackageContent content("Package");
         content.script.SetAttribute("name", name);
         content.script.SetAttribute("destination", Take(files, "destination"));
+        if (FindPackageGroup(files.GetAttributeText("flags")) == ZPackageGroup::ByPlugin)
+            content.script.SetAttribute(PluginNames, m_pluginNames);
         content.AddFilesOf(content.script, folder);
         if (!content.HasFiles())
             throw ZException(ZFormat("There are no files in \"{0}\".", folder));
@@ -321,6 +339,8 @@ private:
     const Description& m_description;
     const ZReleaseOptions& m_options;
     ServerFolder& m_server;
+    const ZString m_pluginNames = ListPluginNames(m_description.GetRoot());
+    std::set<ZString> m_pluginFiles;
     PackageContent m_plugins{"Plugins_x64"};
     ZXmlItem& m_vst3Tree = m_plugins.script.AddSubItem("copy");
     std::set<ZString, ZNameLess> m_paths;
@@ -339,17 +359,17 @@ void CheckVersion(const ZString& version, ZXmlItem& database)
     }
 }
 
-// Clients tell a plug-in's files by its name being in theirs.
-void CheckNames(const std::deque<ZPluginRow>& rows)
+// Clients know a plug-in by its name.
+void CheckNames(const Description& description)
 {
-    for (const ZPluginRow& row : rows)
-        for (const ZPluginRow& other : rows)
-            for (const ZString& name : row.GetPackageNames())
-                for (const ZString& otherName : other.GetPackageNames())
-                    if (&row != &other && !row.all && !other.all && otherName.Find(name) >= 0)
-                        throw ZException(
-                            ZFormat("Installing or removing \"{0}\" would do the same to \"{1}\", whose name holds it.",
-                                name, otherName));
+    std::set<ZString, ZNameLess> names;
+    for (const ZXmlItem& category : description.GetRoot().SubItems("category"))
+        for (const ZXmlItem& item : category)
+            description.At(item, [&] {
+                const ZString name = item.GetAttributeText("name");
+                if (!names.insert(name).second)
+                    throw ZException(ZFormat("There is another plug-in named \"{0}\".", name));
+            });
 }
 
 // Clients look for a bundle's id anywhere in the text with a plug-in's bundles.
@@ -392,12 +412,12 @@ void CheckFlags(const ZXmlItem& files, const std::deque<ZPluginRow>& rows)
 // Before anything is published: what a client would refuse or never use throws here.
 void CheckDescription(const Description& description, const ServerFolder& server)
 {
+    CheckNames(description);
     CheckBundles(description);
     ZCatalogue catalogue = {.installerDefinition = server.definition};
     catalogue.installerDefinition.MergeFrom(description.GetRoot());
     ZInstallModel client(server.GetPath("no settings"), false);
     client.SetCatalogue(std::move(catalogue));
-    CheckNames(client.rows);
     for (const ZXmlItem& files : description.GetRoot().SubItems("files")) {
         description.At(files, [&] {
             CheckFlags(files, client.rows);
