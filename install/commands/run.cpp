@@ -388,7 +388,7 @@ void ZInstallRun::End()
             results.push_back("Install/change of selected plugins finished successfully.");
         if (!m_removedPlugins.empty())
             results.push_back(ZFormat("Uninstalled: {0}.", Join(m_removedPlugins, u", ")));
-        if (!GetFiles(&ZPackageResult::installed).empty())
+        if (std::ranges::any_of(m_members, [](const Member& member) { return member.result.hasNewPrograms; }))
             results.push_back(ScanAdvice);
     }
     // Nobody may be there to answer a box while the addons come that have waited for the plug-ins.

@@ -293,7 +293,8 @@ private:
             }
         }
         for (const ZFileEntry& entry : ZFile::GetEntries(folder))
-            if (entry.name != "Devices" && entry.name != "Samples" && entry.name != "Presets.xml")
+            if (entry.name != "Devices" && entry.name != "Samples" && entry.name != "Presets.xml"
+                && !entry.name.StartsWith(u"."))
                 m_server.news.push_back(ZFormat("Left out \"{0}/{1}\": an addon of this type has Devices, Samples and "
                                                 "Presets.xml.",
                     folder, entry.name));
@@ -449,22 +450,55 @@ void CheckKernelVersions(const ServerFolder& server)
             refuse(addon.GetName(), addon.GetMinVersionText());
 }
 
-// The description is the whole offer, and whoever publishes only a part of it should see what that means.
-void ReportWithdrawn(ServerFolder& server)
+// What the newest package of plug-ins brings, such as "Alpha.so" and "Alpha.vst3".
+std::set<ZString> FindPrograms(ZInstallModel& client, const ServerFolder& server)
 {
-    const auto report = [&](const char* formerFile, ZXmlItem& present) {
-        ZXmlItem former;
-        if (!Attempt("Read former catalogue", [&] { former = LoadCheckedFromFile(server.GetPath(formerFile)); }))
-            return;
-        const auto items = present.CollectSubItems("item");
-        for (const ZXmlItem* item : former.CollectSubItems("item")) {
-            const ZString name = item->GetAttributeText("name");
-            if (std::ranges::none_of(items, [&](auto* other) { return other->GetAttributeText("name") == name; }))
-                server.news.push_back(ZFormat("\"{0}\" is no longer offered.", name));
+    std::set<ZString> programs;
+    const ZInstallerPackage* binaries = client.FindPackage(client.FindBinaries());
+    if (!binaries)
+        return programs;
+    const ZString file = binaries->GetFileName(binaries->FindVersion(ZVersionChoice::LatestWithBeta()));
+    ZPackage script;
+    script.Open(server.GetPath(binaries->GetFolder() + u'/' + file));
+    for (const ZXmlItem& item : script.Tree())
+        if (item.GetParent() && item.GetParent()->GetName() != "dir")
+            programs.insert(item.GetAttributeText("name"));
+    return programs;
+}
+
+// The description is the whole offer, and whoever publishes only a part of it should see what that means.
+void ReportMissing(ServerFolder& server)
+{
+    ZInstallModel former(server.GetPath("no settings"), false);
+    ZInstallModel present(server.GetPath("no settings"), false);
+    present.SetCatalogue({server.definition, server.addons, server.database});
+    const std::set<ZString> programs = FindPrograms(present, server);
+    std::set<ZString> formerPrograms;
+    if (!Attempt("Read former catalogue", [&] {
+            const auto load = [&](const char* file) { return LoadCheckedFromFile(server.GetPath(file)); };
+            former.SetCatalogue(
+                {load("ZInstallerDefinition.install"), load("PRODUCTSX.xml"), load("ZINSTALLERDATABASE.xml")});
+            formerPrograms = FindPrograms(former, server);
+        }))
+        return;
+    const auto reportWithdrawn
+        = [&](const ZString& name) { server.news.push_back(ZFormat("\"{0}\" is no longer offered.", name)); };
+    for (const ZPluginRow& row : former.rows) {
+        if (!present.FindRow(row.name)) {
+            reportWithdrawn(row.name);
+            continue;
         }
-    };
-    report("ZInstallerDefinition.install", server.definition);
-    report("PRODUCTSX.xml", server.addons);
+        for (const ZString& name : row.GetPackageNames())
+            for (const ZString& program : {name + ".so", name + ".vst3"})
+                if (formerPrograms.contains(program) && !programs.contains(program))
+                    server.news.push_back(ZFormat(
+                        "Warning: \"{0}\" has no \"{1}\" any more. Whoever has that file keeps it, and music programs "
+                        "may go on loading it. If it is missing by mistake, build it and publish a higher version.",
+                        row.name, program));
+    }
+    for (const ZAddon& addon : former.addons)
+        if (std::ranges::none_of(present.addons, [&](auto& other) { return other.GetName() == addon.GetName(); }))
+            reportWithdrawn(addon.GetName());
 }
 
 }
@@ -479,6 +513,6 @@ void PublishDescription(const ZString& path, const ZReleaseOptions& options, Ser
     Release release(description, options, server);
     release.Publish();
     CheckKernelVersions(server);
-    ReportWithdrawn(server);
+    ReportMissing(server);
     release.PublishPictures();
 }
