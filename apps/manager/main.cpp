@@ -1,6 +1,7 @@
 #include "apps/manager/window/windowed_run.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/foreign_file.h"
 #include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
@@ -12,6 +13,7 @@
 #include "install/commands/self_update.h"
 #include "platform/end_request.h"
 #include "platform/error.h"
+#include "platform/file.h"
 #include "platform/process.h"
 #include "platform/system.h"
 #include "platform/window/window.h"
@@ -129,8 +131,12 @@ int32_t ZHarborkeep::Run()
     // Also beside another instance: the setup of a newer version asks its program, while this one runs.
     if (commandLine.help)
         return ShowHelp();
+    const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
     const auto refuseFolder = [&](const ZString& reason) {
-        ShowFatalError(ZFormat("ZHarborkeep can't write to its folder {0}: {1}", dataFolder, reason));
+        const std::string place = platform::FindRefusal(ToSystemPath(instanceFile));
+        const ZString owner = ZString::FromFileName(platform::GetOwner(place));
+        ShowFatalError(ZFormat("ZHarborkeep can't write to its folder {0}: {1}.{2}", dataFolder, reason,
+            DescribeWayBack(owner, ZString::FromFileName(place), "start ZHarborkeep again")));
         return ExitFailed;
     };
     try {
@@ -139,7 +145,6 @@ int32_t ZHarborkeep::Run()
         return refuseFolder(exception.GetMessage());
     }
     // Before the log, which belongs to the instance that runs.
-    const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
     if (int error = 0; !m_instance.Acquire(instanceFile.ToUtf8(), &error)) {
         if (error)
             return refuseFolder(platform::ErrorText(error));

@@ -231,37 +231,43 @@ TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
     EXPECT_EQ(Read("a/vst"), "Alpha.so=his");
 }
 
-TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyWhenPluginsChange)
+TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyForNewPlugins)
 {
     const auto speaksOfScan = [&] { return dialogs.HasSaid(ZInstallRun::ScanAdvice); };
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
-    server->AddData("Common", "17.01");
     server->Save();
     {
         auto manager = Start("a");
+        const auto change = [&](bool repairs = false) {
+            dialogs.said.clear();
+            EXPECT_TRUE(manager->installer.InstallChange(repairs) && FinishRun(*manager));
+        };
+        manager->model.options.SetFormats({.vst = false});
         EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+        EXPECT_TRUE(speaksOfScan());
+        change(true);
+        EXPECT_TRUE(dialogs.HasSaid("successfully"));
+        EXPECT_FALSE(speaksOfScan());
+        // To a host, the other format is another plug-in.
+        manager->model.options.SetFormats({});
+        change();
         EXPECT_TRUE(speaksOfScan());
         EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
         manager->model.FindRow("Beta")->SetSelected(false);
-        dialogs.said.clear();
-        EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+        change();
         EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
         EXPECT_FALSE(speaksOfScan());
     }
-    int32_t version = 1;
-    for (const bool isAutomatic : {true, false})
-        for (const bool hasPlugins : {false, true}) {
-            const ZString next = ZFormat("17.0{0}", ++version);
-            server->AddData("Common", next);
-            if (hasPlugins)
-                server->AddPlugins({"Alpha", "Beta"}, next);
-            server->Save();
-            auto manager = Start("a");
-            EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
-            EXPECT_EQ(speaksOfScan(), hasPlugins);
-            EXPECT_TRUE(FinishRun(*manager));
-            manager->model.options.checkAutoPkgUpdate = isAutomatic && !hasPlugins;
-        }
+    for (const bool isAutomatic : {true, false}) {
+        server->AddPlugins({"Alpha", "Beta"}, isAutomatic ? "17.02" : "17.03");
+        server->Save();
+        dialogs.said.clear();
+        auto manager = Start("a");
+        EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
+        EXPECT_TRUE(FinishRun(*manager));
+        EXPECT_FALSE(speaksOfScan());
+        manager->model.options.checkAutoPkgUpdate = false;
+    }
 }
 
 TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
@@ -420,16 +426,20 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
 
     EXPECT_EQ(ChangeFolder(*manager, "samples"), "");
-    ZFile::Rename(Path("samples"), Path("moved"));
-    EXPECT_EQ(ChangeFolder(*manager, "moved"), "");
-    EXPECT_GE(ChangeFolder(*manager, "samples").Find(u"The sounds of Strings are still in"), 0);
+    // To a disk, which is then chosen in place of the folder on it.
+    ZFile::CreatePath(Path("disk"));
+    ZFile::Rename(Path("samples"), Path("disk/moved"));
+    EXPECT_GE(ChangeFolder(*manager, "disk").Find(u"count as not installed: Strings."), 0);
+    EXPECT_EQ(ChangeFolder(*manager, "disk/moved"), "");
+    EXPECT_TRUE(addon.IsInstalled());
+    EXPECT_GE(ChangeFolder(*manager, "samples").Find(u"count as not installed: Strings."), 0);
     EXPECT_FALSE(addon.IsInstalled());
 
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_TRUE(FindAddonRecords().empty());
-    EXPECT_FALSE(ZFile::Exists(Path("moved/Strings.wav")));
+    EXPECT_FALSE(ZFile::Exists(Path("disk/moved/Strings.wav")));
     EXPECT_TRUE(manager->addons.FindInstalled().empty());
 
     // From the user's own files. The others are none.
@@ -481,7 +491,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayIsLostOnlyWhenTheUserSaysSo)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
     EXPECT_TRUE(dialogs.said.empty()) << Join(dialogs.said, u"\n").ToUtf8();
 
-    EXPECT_GE(ChangeFolder(*manager, "new").Find(u"whose drive is away, and instruments"), 0);
+    EXPECT_GE(ChangeFolder(*manager, "new").Find(u"count as not installed: Flute, Oboe."), 0);
     ChangeFolder(*manager, "samples");
 
     for (const bool isLost : {false, true}) {
@@ -1485,7 +1495,7 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
-    const ZString former = Save("stick/ZHarborkeep_02_11_setup.exe", "the only one");
+    const ZString former = Save("stick/ZHarborkeep_02_11_setup.bin", "the only one");
     auto manager = Start("a");
     manager->model.options.checkOffInstallerPC = true;
     EXPECT_TRUE(manager->offlinePreparation.Start({}));
@@ -1495,7 +1505,7 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     EXPECT_EQ(Load(former), "the only one");
 
     // Setups for other systems are only missed when the server names them.
-    OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
+    OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
     for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
         manager.reset();
         manager = Start("a");
@@ -1519,7 +1529,7 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     manager->model.options.checkOffInstallerPC = true;
     EXPECT_TRUE(manager->offlinePreparation.Start({}));
     EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
-    EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.exe&quot; belongs to 12345"));
+    EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.bin&quot; belongs to 12345"));
 }
 
 // As with a quota, of which the disk doesn't tell.
@@ -1548,17 +1558,17 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
-    OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
-    Save("stick/ZHarborkeep_02_10_setup.exe", "old");
-    Save("stick/ZHarborkeep_02_10_setup.exe.md5", "old");
-    const ZString notes = Save("stick/How to start ZHarborkeep_02_10_setup.exe.txt", "mine");
+    OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
+    Save("stick/ZHarborkeep_02_10_setup.bin", "old");
+    Save("stick/ZHarborkeep_02_10_setup.bin.md5", "old");
+    const ZString notes = Save("stick/How to start ZHarborkeep_02_10_setup.bin.txt", "mine");
     PrepareOfflineData(true, {});
-    EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe")));
-    EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe.md5")));
+    EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
+    EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
-    const ZString newest = Path("stick/ZHarborkeep_02_12_setup.exe");
+    const ZString newest = Path("stick/ZHarborkeep_02_12_setup.bin");
     for (const char* ending : {"", ".md5"})
-        ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.exe") + ending), newest + ending);
+        ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.bin") + ending), newest + ending);
     {
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1578,11 +1588,11 @@ TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     PrepareOfflineData(false, {});
-    OfferSetup("02.12", "ZHarborkeep_02_12_setup.exe");
+    OfferSetup("02.12", "ZHarborkeep_02_12_setup.bin");
     for (const char* ending : {"", ".md5"})
         ZFile::CopyToFolder(
-            server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.exe") + ending), Path("stick"));
-    Damage(Path("stick/ZHarborkeep_02_12_setup.exe"));
+            server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.bin") + ending), Path("stick"));
+    Damage(Path("stick/ZHarborkeep_02_12_setup.bin"));
     auto manager = Start("a", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
     EXPECT_FALSE(manager->isReplaced);
@@ -1596,13 +1606,13 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     server->AddAddon("Strings", 1, 3 << 20);
     server->AddAddon("Drums", 1);
     server->Save();
-    OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
+    OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
     auto manager = Start("a");
     manager->model.options.checkOffInstallerPC = true;
     manager->model.Save();
     const std::string packages = Load(Path("a/SettingsPackage.xml"));
     const std::string addons = Load(Path("a/Settings.xml"));
-    for (const char* stalled : {"Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.exe"}) {
+    for (const char* stalled : {"Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.bin"}) {
         SCOPED_TRACE(stalled);
         http->AddFault({.path = stalled, .count = 1, .stallAt = 5});
         EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
@@ -1624,8 +1634,8 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
 {
     server->Save();
     const ZString started = Path("started");
-    const std::string setup = OfferSetup("02.12", "s_setup.exe");
-    const ZString found = GetSystemPath(ZFolder::Downloads) + "/s_setup.exe";
+    const std::string setup = OfferSetup("02.12", "s_setup.bin");
+    const ZString found = GetSystemPath(ZFolder::Downloads) + "/s_setup.bin";
     const struct {
         const char* what;
         const char* version;
@@ -1636,21 +1646,21 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         bool isStarted;
         const char* requests;
     } cases[] = {
-        {"new", "02.12", "", setup, true, true, "s_setup.exe "},
+        {"new", "02.12", "", setup, true, true, "s_setup.bin "},
         {"found", "02.12", setup, setup, true, true, ""},
-        {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
+        {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.bin "},
         {"no list", "02.12", setup, setup, false, false, ""},
-        {"no program", "02.12", "", "nothing", true, false, "s_setup.exe "},
-        {"fails", "02.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.exe "},
-        {"installs nothing", "02.12", "", "#!/bin/sh\n", true, false, "s_setup.exe "},
+        {"no program", "02.12", "", "nothing", true, false, "s_setup.bin "},
+        {"fails", "02.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.bin "},
+        {"installs nothing", "02.12", "", "#!/bin/sh\n", true, false, "s_setup.bin "},
         {"no newer version", "02.11.1", "", setup, true, false, ""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
-        OfferSetup(c.version, "s_setup.exe");
-        Publish("s_setup.exe", c.content);
+        OfferSetup(c.version, "s_setup.bin");
+        Publish("s_setup.bin", c.content);
         if (!c.hasList)
-            ZFile::Delete(server->GetPath("zharborkeep/s_setup.exe.md5"));
+            ZFile::Delete(server->GetPath("zharborkeep/s_setup.bin.md5"));
         for (const ZString& path : {found, started, GetInstalledManager(), GetSystemPath(ZFolder::OwnTemporary)})
             if (ZFile::Exists(path))
                 ZFile::DeleteFolder(path);
@@ -1663,7 +1673,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         http->TakeRequests();
         auto manager = Start(c.what);
         EXPECT_EQ(manager->isReplaced, c.isStarted);
-        EXPECT_EQ(TakeRequests(".exe"), c.requests);
+        EXPECT_EQ(TakeRequests(".bin"), c.requests);
         if (c.isStarted) {
             EXPECT_EQ(Load(started), "/silent\n");
             EXPECT_EQ(Load(found), c.before.empty() ? c.content : c.before);
@@ -1676,7 +1686,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         }
     }
     // Whoever starts the older program again gets the newer one at once.
-    OfferSetup("02.12", "s_setup.exe");
+    OfferSetup("02.12", "s_setup.bin");
     EXPECT_TRUE(Start("a")->isReplaced);
     ZFile::Delete(started);
     EXPECT_TRUE(Start("a")->isReplaced);
@@ -1702,7 +1712,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
 TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
 {
     constexpr int64_t MB = 1 << 20;
-    const char* const name = "ZHarborkeep_02_12_setup.exe";
+    const char* const name = "ZHarborkeep_02_12_setup.bin";
     const ZString folder = GetSystemPath(ZFolder::OwnTemporary);
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
@@ -1730,7 +1740,7 @@ TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
                 manager->LoadOfflineData(Path("stick"));
             EXPECT_EQ(manager->isReplaced, hasRoom);
             EXPECT_EQ(dialogs.HasSaid("There is not enough room in "), !hasRoom) << Join(dialogs.said, u"\n").ToUtf8();
-            EXPECT_EQ(TakeRequests(".exe") != "", hasRoom && source == std::string("server"));
+            EXPECT_EQ(TakeRequests(".bin") != "", hasRoom && source == std::string("server"));
             EXPECT_EQ(Read(folder), "");
         }
 }
@@ -1738,7 +1748,7 @@ TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
 TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
 {
     constexpr int64_t MB = 1 << 20;
-    const char* const name = "ZHarborkeep_02_12_setup.exe";
+    const char* const name = "ZHarborkeep_02_12_setup.bin";
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     Publish(name, OfferSetup("02.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
@@ -1771,8 +1781,8 @@ TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
         EXPECT_TRUE(dialogs.said.empty());
     }
     // Without the newer version of the program, this one starts.
-    OfferSetup("02.12", "s_setup.exe");
-    http->AddFault({.path = "s_setup.exe", .stallAt = 0});
+    OfferSetup("02.12", "s_setup.bin");
+    http->AddFault({.path = "s_setup.bin", .stallAt = 0});
     dialogs.onWait = [](const ZDialogs::Wait& wait) {
         if (wait.caption.Find(u"Updating now") > 0)
             wait.cancel();

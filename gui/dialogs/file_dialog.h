@@ -24,6 +24,8 @@ public:
     // Where the window starts, in place of what it remembers. The folder is absolute, or relative to the root; false
     // when the window can't show it.
     bool SetPath(const ZString& folder);
+    // The same, but what the window remembers counts more.
+    bool ShowFolder(const ZString& folder);
     void SetFileName(const ZString& fileName);
 
     // Without its folder. For saving, a filter with a single extension appends that.
@@ -49,7 +51,6 @@ private:
     void ApplyFilter(size_t index);
     void OnFilterButton();
     void UpdatePathEdit();
-    bool ShowFolder(const ZString& folder);
     // Shows the folder or selects the file that the user has typed in "Path"; false, after a message, when there is
     // none.
     bool TakeTypedPath();

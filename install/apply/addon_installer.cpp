@@ -244,8 +244,8 @@ private:
                 if (step.item)
                     newFiles.push_back({place, step.item->GetAttributeInt64("filesize"), step.kind == StepKind::Merge});
                 m_keptFiles.erase(place);
-                if (!step.obstacle.IsEmpty())
-                    m_keptFiles.insert(step.obstacle);
+                if (!step.obstacle.IsEmpty() && m_keptFiles.insert(step.obstacle).second)
+                    WriteToLog(ZFormat("    Leaving \"{0}\"", step.obstacle));
             }
         }
         RequireRoom(newFiles, "addon " + m_job.name);
@@ -266,11 +266,14 @@ private:
         for (const ZAddonStep& step : part.plan)
             if (step.item)
                 folders.insert(GetDirectory(part.folder->Locate(step.path)));
+        // The outer ones first: the command that gives them back to the user serves those in them, too.
+        std::set<ZString> present;
         for (ZString folder : folders) {
             while (IsGone(folder))
                 folder = GetDirectory(folder);
-            RefuseClosedFolder(folder);
+            present.insert(folder);
         }
+        std::ranges::for_each(present, RefuseClosedFolder);
     }
 
     // --- Second pass: does what was planned ---

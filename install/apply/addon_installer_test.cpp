@@ -601,7 +601,7 @@ TEST_F(AddonInstallerTest, CopiesStayAndAreNamed)
     EXPECT_EQ(InstallVersion(2), "");
     EXPECT_EQ(Load(Path("copy/1.wav")), "version 2");
     EXPECT_EQ(Uninstall("1.zproduct"), "");
-    EXPECT_EQ(Join(removal.keptFiles), Path("samples"));
+    EXPECT_EQ(Join(removal.copies), Path("samples"));
     EXPECT_EQ(List(Path("copy")) + List(Path("samples")), "1.wav;licence");
     // Who chooses the copy can remove it, too.
     target.sampleRoot = Path("samples");
@@ -1145,6 +1145,13 @@ TEST_F(AddonInstallerTest, WhereOnlyAnotherUserMayWriteInstrumentsCanBeInstalled
         }));
         platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
     }
+    // After "sudo cp -r" one command gives all of them back.
+    for (const char* folder : {"samples", "samples/InstalledAddons"})
+        platform::testing::SetAccess(Path(folder).ToUtf8().c_str(), 0755);
+    const ZString strings = PackSamples("3.zproduct", {"Strings/1.wav"});
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        return Install(strings).ends_with("sudo chown -R --from=root nobody '" + target.sampleRoot.ToUtf8() + "'");
+    }));
 }
 
 TEST_F(AddonInstallerTest, WhatAnotherUserHasBegunIsNotInstalled)
@@ -1182,7 +1189,7 @@ TEST_F(AddonInstallerTest, TheUserCanTakeBackHisOwnSounds)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    target.sampleRoot = Path("Ann's old samples");
+    target.sampleRoot = Path("Ann's old & new samples");
     EXPECT_EQ(InstallVersion(1), "");
     ASSERT_EQ(std::system(("chown -R 12345 \"" + target.sampleRoot.ToUtf8() + '"').c_str()), 0);
     const std::string refusal = InstallVersion(2);

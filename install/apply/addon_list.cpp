@@ -1,6 +1,7 @@
 #include "install/apply/addon_list.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/foreign_file.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
@@ -169,7 +170,7 @@ ZString ZAddonList::DescribeOwner() const
     return ZFormat(
                "Another user, {0}, has installed {1} in \"{2}\", and only that user can update and remove it there.",
                owner, name, m_folder)
-        + DescribeWayBack(owner, m_folder);
+        + DescribeWayBack(owner, m_folder, "start ZHarborkeep again");
 }
 
 int32_t ZAddonList::GetInstalledVersion() const

@@ -48,7 +48,7 @@ public:
         m_record.Delete();
         m_progress.Report(ZFormat("Uninstallation of {0} completed successfully.", m_record.GetName()), 0);
         for (const ZString& path : m_result.keptFiles)
-            WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's or a copy", path));
+            WriteToLog(ZFormat("    Leaving \"{0}\"", path));
         return m_result;
     }
 
@@ -92,7 +92,7 @@ private:
         for (const ZRecordedFolder& folder : folders)
             if (folder.GetPath() != found.GetPath() && !ZFile::IsSame(folder.GetPath(), found.GetPath())
                 && !IsLost(folder) && (HasList(folder) || !folder.GetProblem().IsEmpty()))
-                m_result.keptFiles.insert(folder.GetPath());
+                (HasList(folder) ? m_result.copies : m_result.possibleCopies).insert(folder.GetPath());
     }
 
     bool HasList(const ZRecordedFolder& folder) const

@@ -16,8 +16,11 @@ struct ZAddonRemovalJob {
 struct ZAddonRemovalResult {
     // Folders that are out of reach, or have no list of the addon. Then nothing has been removed.
     std::set<ZString> missingFolders = {};
-    // What stays: files that were there before or have changed since, and folders with copies.
+    // Files that were there before, or have changed since.
     std::set<ZString> keptFiles = {};
+    // Other folders that have the addon, too, and those that may have it, since their drives are away.
+    std::set<ZString> copies = {};
+    std::set<ZString> possibleCopies = {};
     // What to tell of folders where the addon is another user's and stays.
     std::set<ZString> othersAddons = {};
 };

@@ -1,6 +1,18 @@
 #include "install/apply/dialogs.h"
+#include "foundation/text/format.h"
 #include "platform/main_thread.h"
 #include "runtime/log.h"
+
+ZString JoinForBox(ZStringArray lines)
+{
+    constexpr size_t MaxShown = 10;
+    if (lines.size() > MaxShown) {
+        const size_t more = lines.size() - MaxShown;
+        lines.resize(MaxShown);
+        lines.push_back(ZFormat("The log names {0} more.", more));
+    }
+    return Join(lines, u"\n");
+}
 
 static void LogStyledText(ZString text)
 {

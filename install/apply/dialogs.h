@@ -2,6 +2,9 @@
 #include "install/download/progress.h"
 #include <functional>
 
+// The lines of a list in a box: the first ten, and how many more there are. So what follows the list stays in sight.
+ZString JoinForBox(ZStringArray lines);
+
 // What the installation engine says to the user and asks. Texts are styled-text markup.
 //
 // Called from any thread, never with a lock held: whoever shows real boxes brings the call to the main thread, and

@@ -247,40 +247,39 @@ ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins
                 name = shortName;
         return name;
     };
+    ZStringArray known;
+    Split(script.GetAttributeText(PluginNames), u';', known);
+    for (const ZString& plugin : known)
+        m_names.Add(getName(plugin));
     for (const ZString& plugin : plugins) {
         m_plugins.emplace_back(plugin, getName(plugin));
         m_names.Add(m_plugins.back().second);
+        m_wanted.insert(m_plugins.back().second);
     }
-    for (const ZString& plugin : others)
-        m_otherNames.Add(getName(plugin));
+    for (const ZString& plugin : others) {
+        m_names.Add(getName(plugin));
+        m_wanted.erase(getName(plugin));
+    }
 }
 
-// Both are parts of one text.
-static bool Covers(std::u16string_view outer, std::u16string_view inner)
+std::vector<std::u16string_view> ZPluginFilter::FindNames(std::u16string_view path) const
 {
-    return outer.data() <= inner.data() && inner.data() + inner.size() <= outer.data() + outer.size();
+    const auto ofBundle = m_names.FindIn(path.substr(0, FindBundle({}, path).Length()));
+    return ofBundle.empty() ? m_names.FindIn(path) : ofBundle;
 }
 
 bool ZPluginFilter::Wants(const ZInstallStep& step) const
 {
-    if (m_wantsAll)
-        return true;
     const ZString path = step.GetRelativePath();
-    const std::vector<std::u16string_view> others = m_otherNames.FindIn(path);
-    return std::ranges::any_of(m_names.FindIn(path),
-        [&](auto name) { return std::ranges::none_of(others, [&](auto other) { return Covers(other, name); }); });
+    return m_wantsAll || std::ranges::any_of(FindNames(path), [&](auto name) { return m_wanted.contains(name); });
 }
 
 ZStringArray ZPluginFilter::FindLacking(const ZStringArray& files) const
 {
     std::set<ZString> found;
-    for (const ZString& file : files) {
-        const std::vector<std::u16string_view> names = m_names.FindIn(file);
-        for (const std::u16string_view name : names)
-            if (std::ranges::none_of(
-                    names, [&](auto other) { return other.size() > name.size() && Covers(other, name); }))
-                found.emplace(name);
-    }
+    for (const ZString& file : files)
+        for (const std::u16string_view name : FindNames(file))
+            found.emplace(name);
     ZStringArray lacking;
     for (const auto& [plugin, name] : m_plugins)
         if (!found.contains(name))

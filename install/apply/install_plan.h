@@ -60,11 +60,15 @@ bool IsBundleName(const ZString& path);
 // A step that needs no script: the deletion of a file, or the removal of a folder.
 ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);
 
+// The script's attribute with the names that the files of all plug-ins in its catalogue have, with ";" between them.
+inline constexpr const char* PluginNames = "pluginnames";
+
 // Tells which files of a package belong to some plug-ins: those with a plug-in's name in their path below the root. If
-// the script doesn't tell its files apart by plug-in, all belong. A longer name may hold a shorter one: what has the
-// name of one of the others belongs to that one.
+// the script doesn't tell its files apart by plug-in, all belong. "Verb Pro.so" belongs to "Verb" only while no plug-in
+// is known whose name is "Verb Pro".
 class ZPluginFilter {
 public:
+    // What the others name, too, is theirs.
     ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins, const ZStringArray& others = {});
 
     bool Wants(const ZInstallStep& step) const;
@@ -72,11 +76,15 @@ public:
     ZStringArray FindLacking(const ZStringArray& files) const;
 
 private:
+    // Whose the path is. A bundle is one plug-in's, whatever the files in it are called.
+    std::vector<std::u16string_view> FindNames(std::u16string_view path) const;
+
     bool m_wantsAll;
     // Each plug-in with the name that its files have.
     std::vector<std::pair<ZString, ZString>> m_plugins;
+    std::set<ZString> m_wanted;
+    // Of all plug-ins that are known.
     ZNameFinder m_names;
-    ZNameFinder m_otherNames;
 };
 
 // A package may come from anywhere: whatever its script asks for, no step leaves the target's folders.

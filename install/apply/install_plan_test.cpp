@@ -131,6 +131,8 @@ TEST(InstallPlan, FindsTheFilesOfAPlugin)
     } cases[] = {
         {"detectitems=\"1\"", {"Alpha"}, "write /x/Corvinta/Alpha.so"},
         {"detectitems=\"1\"", {"Beta", "Lumen"}, "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/BetaMB.so"},
+        {"detectitems=\"1\" pluginnames=\"Alpha;Beta\"", {"Beta"}, "write /x/Corvinta/BetaMB.so"},
+        {"detectitems=\"1\" pluginnames=\"BetaMB;Alpha;Beta\"", {"Alpha", "Beta"}, "write /x/Corvinta/Alpha.so"},
         // Part of every path, but not of what is below the package's folder.
         {"detectitems=\"1\"", {"Corvinta", "alpha"}, ""},
         {"detectitems=\"1\"", {}, ""},
@@ -144,6 +146,15 @@ TEST(InstallPlan, FindsTheFilesOfAPlugin)
         SCOPED_TRACE(c.attributes + ZString(" ").ToUtf8() + Join(c.plugins, u";").ToUtf8());
         EXPECT_EQ(Plan(Package(c.attributes, files), c.plugins), c.expected);
     }
+}
+
+TEST(InstallPlan, ABundleBelongsToAPluginWhateverItsFilesAreCalled)
+{
+    const std::string script = Package("detectitems=\"1\" pluginnames=\"Verb;Verb Pro\"",
+        "<dir name=\"Verb.vst3\" op=\"leave\"><file name=\"Verb Pro.png\" op=\"create\"/></dir>"
+        "<dir name=\"Verb Pro.vst3\" op=\"leave\"><file name=\"Verb.png\" op=\"create\"/></dir>");
+    EXPECT_EQ(Plan(script, {"Verb"}), "write /x/Corvinta/Verb.vst3/Verb Pro.png in /x/Corvinta/Verb.vst3");
+    EXPECT_EQ(Plan(script, {"Verb Pro"}), "write /x/Corvinta/Verb Pro.vst3/Verb.png in /x/Corvinta/Verb Pro.vst3");
 }
 
 TEST(InstallPlan, NeverLeavesOurFolders)

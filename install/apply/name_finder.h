@@ -8,7 +8,7 @@ class ZNameFinder {
 public:
     // An empty name is never found.
     void Add(std::u16string_view name);
-    // The names that stand somewhere in the text, as parts of that text.
+    // The names that stand somewhere in the text, as parts of that text. One inside a longer one doesn't count there.
     std::vector<std::u16string_view> FindIn(std::u16string_view text) const;
 
 private:

@@ -220,6 +220,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Begin(package, plan, job.version, target);
     record.Save();
 
+    const std::set<ZString> formerPrograms = FindPrograms(plan);
     WriteToLog("Performing installation");
     std::map<ZString, ZFileMark> written;
     if (isInstalledForGood) {
@@ -252,6 +253,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     }
     const std::set<ZString> places = FindPrograms(changed);
     result.installed.assign(places.begin(), places.end());
+    result.hasNewPrograms = !std::ranges::includes(formerPrograms, places);
     record.AddPlugins(job, result.lacking);
     record.Save();
 

@@ -35,6 +35,8 @@ struct ZPackageResult {
     // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
     ZStringArray installed;
     ZStringArray removed;
+    // Some of the installed ones weren't there before.
+    bool hasNewPrograms = false;
     // An installation has written a file of any kind. Merged presets don't count.
     bool hasWritten = false;
     // The plug-ins of which a removal has removed nothing: another user's, and what is replaced by now or out of reach.

@@ -178,6 +178,47 @@ TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
     expect("Alpha;Beta", "Beta");
 }
 
+TEST_F(PackageInstallerTest, AFileBelongsToThePluginWithTheLongestName)
+{
+    const auto pack = [&](const char* version, const char* names) {
+        ZXmlItem script = MakeScript("Plugins");
+        script.SetAttribute("detectitems", 1);
+        script.SetAttribute(PluginNames, names);
+        ZStringArray files;
+        Split(names, u';', files);
+        for (const ZString& file : files)
+            AddFile(script, (file + ".so").ToUtf8().c_str(), version);
+        Pack(script);
+        m_job.version = version;
+    };
+    ZPluginFiles verb, verbPro;
+    verb["Verb"] = {"Verb", "Common"};
+    verbPro["Verb Pro"] = {"Verb Pro", "Common"};
+    const auto install = [&](const ZPluginFiles& plugins) {
+        m_job.plugins = plugins;
+        EXPECT_EQ(Install(), "");
+        return Read("vst");
+    };
+    const auto uninstall = [&](const ZPluginFiles& plugins) {
+        m_job.plugins = plugins;
+        EXPECT_EQ(Uninstall(), "");
+        return Read("vst");
+    };
+
+    pack("17.01", "Common;Verb");
+    EXPECT_EQ(install(verb), "Common.so=17.01;Verb.so=17.01");
+    pack("17.02", "Common;Verb;Verb Pro");
+    EXPECT_EQ(install(verb), "Common.so=17.02;Verb.so=17.02");
+    EXPECT_EQ(install(verbPro), "Common.so=17.02;Verb Pro.so=17.02;Verb.so=17.02");
+    EXPECT_EQ(uninstall(verb), "Common.so=17.02;Verb Pro.so=17.02");
+    EXPECT_EQ(install(verb), "Common.so=17.02;Verb Pro.so=17.02;Verb.so=17.02");
+    // The longer name is no longer offered.
+    pack("17.03", "Common;Verb");
+    EXPECT_EQ(install(verb), "Common.so=17.03;Verb Pro.so=17.02;Verb.so=17.03");
+    EXPECT_EQ(uninstall(verb), "Common.so=17.03;Verb Pro.so=17.02");
+    EXPECT_EQ(uninstall(verbPro), "");
+}
+
 TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted)
 {
     ZXmlItem script = MakeScript("Plugins");
@@ -988,13 +1029,13 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
         std::string after;
         size_t notes;
     } cases[] = {
-        {"second installation", [&] { return Install(); }, kept, 5},
+        {"second installation", [&] { return Install(); }, kept, 2},
         {"update",
             [&] {
                 m_job.version = "17.02";
                 return Install();
             },
-            kept, 5},
+            kept, 2},
         {"removal", [&] { return Uninstall(); }, mine, 5},
         {"new folder",
             [&] {
@@ -1231,7 +1272,7 @@ TEST_F(PackageInstallerTest, WithoutTheirRecordFilesAreTakenOverOrKept)
                 Save("test.state", older);
             install(next);
             const bool isKept = next == std::string_view("17.03");
-            EXPECT_EQ(m_notes.size(), isKept ? 2U : 0U);
+            EXPECT_EQ(m_notes.size(), isKept ? 1U : 0U);
             EXPECT_EQ(Uninstall(), "");
             EXPECT_EQ(Read("vst"), isKept ? other : "");
             if (isKept)
@@ -1270,7 +1311,7 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
             ZFile::DeleteFolder(Path("vst"));
         ZFile::Rename(Path("kept"), Path("vst"));
         install(c.version, "newer");
-        EXPECT_EQ(m_notes.size(), 2U);
+        EXPECT_GE(Join(m_notes, u"\n").Find(u"Other versions of these plugins were there: A, B. "), 0);
         EXPECT_EQ(Uninstall(), "");
         EXPECT_EQ(Read("vst"), kept);
         // The next one has deleted the settings.

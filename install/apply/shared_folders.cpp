@@ -138,14 +138,10 @@ void KeepSampleRoot()
 }
 ZRecordedFolder FindSharedFolder(const ZString& path)
 {
-    return RememberSharedFolder(path)();
-}
-std::function<ZRecordedFolder()> RememberSharedFolder(const ZString& path)
-{
     for (const SharedFolder& folder : {ThrumwellFactory, SampleRoot})
         if (folder.IsChosen(path))
-            return [=, tree = folder.settings.Load()] { return folder.WithDrive(path, tree); };
-    return [=] { return ZRecordedFolder(path, {}); };
+            return folder.WithDrive(path);
+    return {path, {}};
 }
 void KeepSharedFolders(const std::function<void()>& done)
 {

@@ -25,8 +25,6 @@ void SetThrumwellFactoryPath(const ZString& path);
 
 // The folder together with its drive, when it is one of these and the settings know that.
 ZRecordedFolder FindSharedFolder(const ZString& path);
-// The same for later, when another folder may have been chosen. Only the function looks at the drive.
-std::function<ZRecordedFolder()> RememberSharedFolder(const ZString& path);
 
 // For the start of a program: corrects both when the home folder has got another name, so that the instruments find
 // them, too, and when they are on another drive. One that is away stays known. The drives are looked at meanwhile,

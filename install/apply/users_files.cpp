@@ -37,7 +37,7 @@ ZStringArray LeaveToOthers(ZInstallPlan& plan, const ZPackage& package)
     std::set<ZString> notes;
     for (const ZString& place : places)
         if (!HasPackageContent(place, plan, package))
-            notes.insert(DescribeOthers(place));
+            notes.insert(DescribeOthers(place, "press INSTALL / CHANGE"));
     std::erase_if(plan, [&](const ZInstallStep& step) { return places.contains(step.GetPlace()); });
     return {notes.begin(), notes.end()};
 }
@@ -52,9 +52,20 @@ ZUsersFiles::~ZUsersFiles()
 ZStringArray ZUsersFiles::Describe() const
 {
     ZStringArray notes;
-    for (const auto& [place, name] : m_kept)
-        if (!IsGone(place))
-            notes.push_back(DescribeKeptFile(place, name));
+    std::set<ZString> plugins;
+    for (const auto& [place, name] : m_kept) {
+        if (IsGone(place))
+            continue;
+        if (HasExtension(place, u"vst3") || HasExtension(place, u"so"))
+            plugins.insert(GetFileTitle(place));
+        else
+            notes.push_back(ZFormat("\"{0}\" was not the installed file, and is kept as \"{1}\".", place, name));
+    }
+    if (!plugins.empty())
+        notes.push_back(
+            ZFormat("Other versions of these plugins were there: {0}. They are kept beside the new ones, with "
+                    "\".backup\" at the end of their names, and you can delete them.",
+                Join({plugins.begin(), plugins.end()}, u", ")));
     return notes;
 }
 

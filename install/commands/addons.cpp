@@ -162,15 +162,11 @@ void ZAddons::KeepFolders()
 void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder)
 {
     ZString former;
-    std::function<ZRecordedFolder()> findFormer;
     // Of settings that can't be read the folder is unknown, and can be chosen anew.
-    Attempt("Get folder", [&] {
-        former = get();
-        findFormer = RememberSharedFolder(former);
-    });
+    Attempt("Get folder", [&] { former = get(); });
     set(folder);
     if (former != get())
-        m_findFormerFolder = findFormer;
+        m_newFolder = get();
     LookAgain();
     BeginChanges();
 }
@@ -181,52 +177,36 @@ void ZAddons::LookAgain()
     m_services.worker.WakeAt(Clock::now());
 }
 
-// What to tell the user when he has chosen another folder, and the former one still has the sounds of addons that are
-// missing now.
-static ZString DescribeLeftSounds(const ZRecordedFolder& former, const std::vector<ZAddonRecord>& missing)
-{
-    const bool isAway = !former.GetProblem().IsEmpty();
-    ZStringArray names;
-    for (const ZAddonRecord& record : missing)
-        if (isAway || HasAddonList(former.GetPath(), record.GetFile()))
-            names.push_back(record.GetName());
-    if (names.empty())
-        return {};
-    return ZFormat(
-        "The sounds of {0} are still in \"{1}\"{2}, and instruments now look for them in another folder. Move "
-        "them there together with the folder \"InstalledAddons\", or copy both if other users need them, too, "
-        "and start ZHarborkeep again. Or install these addons again.",
-        Join(names, u", "), former.GetPath(), isAway ? ", whose drive is away" : "");
-}
-
 ZWorker::Job ZAddons::LookUpJob()
 {
     const auto versions = std::make_shared<std::map<ZString, int32_t>>();
-    const auto leftSounds = std::make_shared<ZString>();
     m_lookedUpRevision = m_model.GetRevision();
     return {
-        [versions, leftSounds, findFormer = std::exchange(m_findFormerFolder, {})] {
+        [versions] {
             const ZAddonTarget target = GetTarget();
             RecordChosenFolders(target);
-            std::vector<ZAddonRecord> missing;
-            for (const ZAddonRecord& record : FindAddonRecords()) {
-                const int32_t version = FindInstalledVersion(record, target);
-                (*versions)[record.GetFile()] = version;
-                if (!version && record.GetVersion())
-                    missing.push_back(record);
-            }
-            if (findFormer)
-                *leftSounds = DescribeLeftSounds(findFormer(), missing);
+            for (const ZAddonRecord& record : FindAddonRecords())
+                (*versions)[record.GetFile()] = FindInstalledVersion(record, target);
         },
-        [this, versions, leftSounds](const ZString& error) {
-            for (ZAddon& addon : m_model.addons)
-                if (error.IsEmpty() && !addon.IsQueued())
-                    addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
+        [this, versions, newFolder = std::exchange(m_newFolder, {})](const ZString& error) {
+            ZStringArray missing;
+            for (ZAddon& addon : m_model.addons) {
+                if (!error.IsEmpty() || addon.IsQueued())
+                    continue;
+                const int32_t version = (*versions)[addon.GetFirstFile()];
+                if (addon.IsInstalled() && !version)
+                    missing.push_back(addon.GetName());
+                addon.SetInstalledVersion(version);
+            }
             if (std::exchange(m_installsAll, false))
                 RequestAll();
             m_services.worker.Wake();
-            if (!leftSounds->IsEmpty())
-                m_services.dialogs.Inform(EscapeXmlText(*leftSounds));
+            if (!newFolder.IsEmpty() && !missing.empty())
+                m_services.dialogs.Inform(EscapeXmlText(
+                    ZFormat("The list of your addons isn't in \"{0}\", so these now count as not installed: {1}.\n\n"
+                            "Choose the folder that has \"InstalledAddons\" beside their sounds. Or move both to the "
+                            "new one, and start ZHarborkeep again.",
+                        newFolder, Join(missing, u", "))));
         },
     };
 }
@@ -365,19 +345,20 @@ void ZAddons::OnFailed(const File& file, const ZWorker::Error& error)
     Changed();
     if (!isUpdate && m_toldReasons.insert(reason).second)
         m_services.dialogs.Error(EscapeXmlText(text));
-    TellOfKeptSounds(name);
+    TellOfKeptSounds(file);
 }
 
 void ZAddons::OnMissingOffline(const File& file, const ZString& error)
 {
     constexpr const char* Text
-        = "Cannot download {1} addon in offline mode. {0} You have to i.e. install this addon manually by clicking "
-          "button 'Install manually/3rd party addons', or include it in offline installation data.";
+        = "Cannot download {1} addon in offline mode. {0} Connect, and start ZHarborkeep again. Or install this addon "
+          "manually by clicking button 'Install manually/3rd party addons', or include it in offline installation "
+          "data.";
     if (!file.IsUpdate())
         TellLater(Text, error, *file.addon);
     GiveUp(*file.addon, ZFormat(Text, error, file.GetName()));
     Changed();
-    TellOfKeptSounds(file.GetName());
+    TellOfKeptSounds(file);
 }
 
 // When one of the addons that the user has asked for doesn't fit, the others don't fill up the disk. A download that
@@ -446,26 +427,20 @@ ZAddons::File ZAddons::Identify(const ZString& path)
     return {path, nullptr, 0, false};
 }
 
-// Markup.
-static ZString DescribeKeptFiles(const ZString& reason, const std::set<ZString>& paths)
+static ZString ListForBox(const std::set<ZString>& paths)
 {
-    ZStringArray files(paths.begin(), paths.end());
-    constexpr size_t MaxShown = 10;
-    const size_t more = files.size() - std::min(files.size(), MaxShown);
-    files.resize(files.size() - more);
-    return EscapeXmlText(reason + "\n\n" + Join(files, u"\n") + (more ? ZFormat("\nand {0} more", more) : ZString()));
+    return JoinForBox({paths.begin(), paths.end()});
 }
 
-void ZAddons::TellOfKeptSounds(const ZString& addon)
+void ZAddons::TellOfKeptSounds(const File& file)
 {
-    const std::set<ZString> files = std::exchange(m_keptSounds[addon], {});
+    const std::set<ZString> files = std::exchange(m_keptSounds[file.GetName()], {});
     if (!files.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles(
-            ZFormat("{0} has left these files, folders and links as they are, since they were there before, have been "
-                    "changed or are another user's. Its own files are missing there, so some of its sounds may differ. "
-                    "If you want them, move these elsewhere and install {1} again.",
-                addon, addon),
-            files));
+        m_services.dialogs.Inform(EscapeXmlText(ZFormat(
+            "These files have been changed, or were there before, so {0} has left them as they are:\n\n{1}\n\nTo get "
+            "its own sounds, move these elsewhere and {2}.",
+            file.GetName(), ListForBox(files),
+            file.addon ? "double-click \"Installed version\" on its tile" : "install it again")));
 }
 
 // The user's download may have been cut, or have given a web page in place of the addon.
@@ -533,7 +508,7 @@ void ZAddons::OnInstalled(const File& file, const ZAddonResult& result, const ZW
     // Nobody may be there to answer a box while the other addons come.
     m_services.worker.Wake();
     if (!addon || !addon->NeedsDownload())
-        TellOfKeptSounds(file.GetName());
+        TellOfKeptSounds(file);
 }
 
 // The addon's button brings all of its files.
@@ -620,6 +595,8 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
     const Removal removal = m_removals.front();
     m_removals.pop_front();
     m_removed.keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
+    m_removed.copies.insert(result.copies.begin(), result.copies.end());
+    m_removed.possibleCopies.insert(result.possibleCopies.begin(), result.possibleCopies.end());
     m_removed.othersAddons.insert(result.othersAddons.begin(), result.othersAddons.end());
     m_removed.missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
     const bool isUntouched = !result.missingFolders.empty();
@@ -668,23 +645,32 @@ void ZAddons::TellOfRemovals()
         m_services.dialogs.Error("Some errors occurred\n"
             + EscapeXmlText(
                 failure + u'\n' + Join({removed.errors.begin(), removed.errors.end()}, u"\n").Left(262144)));
-    if (!removed.keptFiles.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles(
-            "These stay. Files were there before or have changed since they were installed, so they may be yours or "
-            "another user's. Folders have copies of an addon, or their drives are away.",
-            removed.keptFiles));
+    ZStringArray kept;
+    const auto tellWhy = [&](const char* text, const std::set<ZString>& paths) {
+        if (!paths.empty())
+            kept.push_back(ZFormat(text, ListForBox(paths)));
+    };
+    tellWhy("These files have been changed, or were there before, so they stay:\n\n{0}\n\nDelete those that you don't "
+            "need.",
+        removed.keptFiles);
+    tellWhy("These folders have copies of the addons, and stay:\n\n{0}\n\nTo remove a copy, too, choose its folder in "
+            "\"Settings\" and press \"Uninstall addons\".",
+        removed.copies);
+    tellWhy("The drives of these folders are away, so copies of the addons may stay there:\n\n{0}\n\nTo remove a copy, "
+            "too, connect its drive, choose the folder in \"Settings\" and press \"Uninstall addons\".",
+        removed.possibleCopies);
+    if (!kept.empty())
+        m_services.dialogs.Inform(EscapeXmlText(Join(kept, u"\n\n")));
     if (!removed.othersAddons.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles("These addons stay.", removed.othersAddons));
+        m_services.dialogs.Inform(EscapeXmlText("These addons stay.\n\n" + ListForBox(removed.othersAddons)));
     if (removed.untouched.empty()
-        || !m_services.dialogs.AskYesNo(
-            DescribeKeptFiles(failure
-                    + " These folders can't be reached, or don't have the list of what was installed there. Another "
-                      "drive may be mounted there:",
-                removed.missingFolders)
-            + EscapeXmlText(
-                "\n\nIs that drive lost for good?\n\n\"Yes\" forgets these folders and removes the rest, which is also "
-                "right when you have deleted the sounds yourself. With \"No\", mount the drive there and try again. If "
-                "the sounds are there all the same, install the addons again and then remove them.")))
+        || !m_services.dialogs.AskYesNo(EscapeXmlText(failure
+            + " These folders can't be reached, or don't have the list of what was installed there. Another drive may "
+              "be mounted there:\n\n"
+            + ListForBox(removed.missingFolders)
+            + "\n\nIs that drive lost for good?\n\n\"Yes\" forgets these folders and removes the rest, which is also "
+              "right when you have deleted the sounds yourself. With \"No\", mount the drive there and try again. If "
+              "the sounds are there all the same, install the addons again and then remove them.")))
         return;
     for (Removal removal : removed.untouched) {
         removal.job.lostFolders = removed.missingFolders;

@@ -87,7 +87,7 @@ private:
     void DropWaiting();
     void TellLater(const char* text, const ZString& error, const ZAddon& addon);
     void TellOfFailures();
-    void TellOfKeptSounds(const ZString& addon);
+    void TellOfKeptSounds(const File& file);
     ZWorker::Job UninstallJob(const Removal& removal);
     void BeginRemovals();
     void OnUninstalled(const ZString& error, const ZAddonRemovalResult& result);
@@ -121,6 +121,8 @@ private:
     struct Removed {
         int32_t count = 0;
         std::set<ZString> keptFiles = {};
+        std::set<ZString> copies = {};
+        std::set<ZString> possibleCopies = {};
         std::set<ZString> othersAddons = {};
         // The addons' names, and why. Addons often fail alike.
         ZStringArray failures = {};
@@ -137,8 +139,8 @@ private:
     int32_t m_lookedUpRevision = -1;
     // The user wants all addons, also those that turn out to be missing.
     bool m_installsAll = false;
-    // The folder in place of which the user has just chosen another.
-    std::function<ZRecordedFolder()> m_findFormerFolder;
+    // A folder that the user has just chosen.
+    ZString m_newFolder;
     // For the thread that waits for the drives: it may outlast this object.
     const std::shared_ptr<ZAddons*> m_self = std::make_shared<ZAddons*>(this);
 };

@@ -290,7 +290,9 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
         return true;
     if (m_run.GetFailures().empty() && m_run.GetNotes().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
-        m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
+        m_dialogs.Inform(
+            "Nothing to install or uninstall.\nAll selected plugins are installed. \"Repair installation\" "
+            "writes their files anew.");
     }
     return false;
 }
@@ -590,13 +592,11 @@ bool ZInstaller::CheckForUpdates()
     };
     bool hasPlugins = hasPluginsToUpdate();
     bool hasUpdate = false;
-    bool changesPlugins = false;
     for (const ZInstallerPackage& package : m_model.packages) {
         WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
         if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
-            changesPlugins |= package.IsBinaryPackage();
         }
     }
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
@@ -607,7 +607,7 @@ bool ZInstaller::CheckForUpdates()
     hasUpdate = hasUpdate && mayUpdate && FinishLook();
     // Somebody may have deleted them. The next installation then begins with the newest version.
     hasPlugins = hasPluginsToUpdate();
-    if (hasUpdate && hasPlugins && WantsUpdate(changesPlugins)) {
+    if (hasUpdate && hasPlugins && WantsUpdate()) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
         if (const VstFolder vstFolder = CheckUpdateFolder(ZString("\n") + ZInstallRun::UpdateAdvice);
@@ -626,17 +626,16 @@ bool ZInstaller::CheckForUpdates()
     return false;
 }
 
-bool ZInstaller::WantsUpdate(bool changesPlugins)
+bool ZInstaller::WantsUpdate()
 {
     if (m_mode.silent)
         return true;
-    const ZString advice = changesPlugins ? ZString("\n\n") + ZInstallRun::ScanAdvice : ZString();
     if (m_mode.offline || m_model.options.checkAutoPkgUpdate) {
-        m_dialogs.Inform("A new version of the installed plugins is available. Updating now!" + advice);
+        m_dialogs.Inform("A new version of the installed plugins is available. Updating now!");
         return true;
     }
     return m_dialogs.AskYesNo(
-        "A new version of the installed plugins is available.\n\nWould you like to update them now?" + advice, true);
+        "A new version of the installed plugins is available.\n\nWould you like to update them now?", true);
 }
 
 // An update goes on without VST plug-ins when no folder is set for them, but not when theirs can't be made: they would

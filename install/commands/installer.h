@@ -68,7 +68,7 @@ private:
     ZStringArray FindPackagesToRemove() const;
     bool RequestUninstallAll(ZInstallRun::Kind kind);
 
-    bool WantsUpdate(bool changesPlugins);
+    bool WantsUpdate();
     int32_t FindOfflineVersion() const;
     bool SetVersion(int32_t index);
     VstFolder CheckUpdateFolder(const ZString& advice = {});

@@ -253,6 +253,8 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
     EXPECT_EQ(Read("vst3"), "");
+    // There is no kernel.
+    EXPECT_EQ(session.model.options.installedVersion, "17.01");
     EXPECT_FALSE(session.installer.InstallChange());
 
     // A format that is switched on arrives for what is there.
@@ -295,7 +297,7 @@ TEST_F(InstallerTest, WhatIsInstalledFollowsTheSettingsOfFormerSessions)
         EXPECT_TRUE(session.installer.InstallChange());
         EXPECT_EQ(session.Finish(), "");
         EXPECT_FALSE(session.installer.InstallChange());
-        EXPECT_TRUE(session.dialogs.HasSaid("installed correctly"));
+        EXPECT_TRUE(session.dialogs.HasSaid("Nothing to install"));
     };
     const auto setFormats = [&](const ZPluginFormats& formats) {
         Session session(*this, {});
@@ -942,13 +944,14 @@ TEST_F(InstallerTest, AnotherVersionOfAnotherUsersIsNamedWhenNothingIsLeftToDo)
         }
         session.dialogs.said.clear();
         EXPECT_FALSE(session.installer.InstallChange());
-        EXPECT_EQ(session.dialogs.HasSaid("installed correctly"), !isOthers);
-        EXPECT_EQ(session.dialogs.HasSaid("vst&quot; belong to 12345"), isOthers);
+        EXPECT_EQ(session.dialogs.HasSaid("Nothing to install"), !isOthers);
+        EXPECT_EQ(session.dialogs.HasSaid("Alpha.so&quot; belongs to 12345"), isOthers);
     }
 }
 
 TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
 {
+    setenv("HOME", m_folder.ToUtf8().c_str(), 1);
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
     if (!platform::testing::GiveAway(Save("vst3/Alpha.so", "another").ToUtf8().c_str()))
         GTEST_SKIP() << "Only root can make files of other users.";
@@ -962,8 +965,9 @@ TEST_F(InstallerTest, WhoRemovesAnotherUsersPluginsIsToldWhoseTheyAre)
         EXPECT_FALSE(session.installer.UninstallNamed({"Alpha"}));
         // Without an account, it may have been this user.
         EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u";"),
-            ZString(ZFormat("Plugins in \"{0}\" belong to 12345, and stay. If these are your own files, this command "
-                            "gives them back to you: sudo chown -R --from=12345 root '{1}'",
+            ZString(ZFormat(
+                "Plugins in \"{0}\" belong to 12345, and stay. If this should be yours, type this command into a "
+                "terminal, and then install and remove the plugins again:\nsudo chown -R --from=12345 root '{1}'",
                 Path("vst3"), Path("vst3"))));
         EXPECT_EQ(session.Finish(), "");
         session.dialogs.said.clear();

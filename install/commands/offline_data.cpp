@@ -191,16 +191,8 @@ void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadPro
             failures.push_back(exception.GetMessage());
         }
     }
-    if (failures.empty())
-        return;
-    // A box that is higher than the screen has no button to see.
-    constexpr size_t MaxShown = 4;
-    const size_t count = failures.size();
-    if (count > MaxShown) {
-        failures.resize(MaxShown);
-        failures.push_back(ZFormat("The log names {0} more.", count - MaxShown));
-    }
-    throw ZException(Join(failures, u"\n\n"));
+    if (!failures.empty())
+        throw ZException(JoinForBox(failures));
 }
 
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)

@@ -348,7 +348,7 @@ ZString ZInstallRun::FindVersionLine(Kind kind) const
     };
     const auto hasFailed = [](const Member& member) { return !member.remove && member.state != Member::State::Done; };
     if (std::ranges::any_of(m_members, hasNewVersion) && std::ranges::none_of(m_members, hasFailed))
-        return m_model.GetInstalledKernelVersion();
+        return m_model.GetInstalledVersion();
     return m_model.options.installedVersion;
 }
 
@@ -388,7 +388,7 @@ void ZInstallRun::End()
             results.push_back("Install/change of selected plugins finished successfully.");
         if (!m_removedPlugins.empty())
             results.push_back(ZFormat("Uninstalled: {0}.", Join(m_removedPlugins, u", ")));
-        if (!GetFiles(&ZPackageResult::installed).empty())
+        if (std::ranges::any_of(m_members, [](const Member& member) { return member.result.hasNewPrograms; }))
             results.push_back(ScanAdvice);
     }
     // Nobody may be there to answer a box while the addons come that have waited for the plug-ins.
@@ -402,11 +402,8 @@ void ZInstallRun::ShowMessages(const ZStringArray& results)
         return;
     ZStringArray messages = m_failures;
     messages.insert(messages.end(), results.begin(), results.end());
-    // A box that is higher than the screen has no button to see.
-    constexpr size_t MaxNotes = 12;
-    messages.insert(messages.end(), m_notes.begin(), m_notes.begin() + std::min(m_notes.size(), MaxNotes));
-    if (m_notes.size() > MaxNotes)
-        messages.push_back(ZFormat("The log names {0} more.", m_notes.size() - MaxNotes));
+    if (!m_notes.empty())
+        messages.push_back(JoinForBox(m_notes));
     const ZString text = EscapeXmlText(Join(messages, u"\n"));
     if (!m_failures.empty())
         m_services.dialogs.Error(text);

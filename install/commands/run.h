@@ -18,8 +18,8 @@ public:
     enum class Kind { None, InstallChange, Uninstall, Update };
     // Updates to the newest version begin with the program.
     static constexpr const char* UpdateAdvice = "To repeat the update, start ZHarborkeep again.";
-    // Some hosts open a song without the plug-ins that have changed since their last scan.
-    static constexpr const char* ScanAdvice = "Let your music program scan for plugins before you open a song.";
+    // For plug-ins that are new on this machine. Updated ones need no scan.
+    static constexpr const char* ScanAdvice = "Let your music program scan for the new plugins.";
 
     // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
     // other run tries again until it is cancelled, but offline none does.

@@ -11,8 +11,8 @@ inline constexpr const char* ManagerVersion = "02.11";
 // A version that was tried before, while this program is still the older one, is only tried again if the user agrees.
 bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services);
 
-// The name that the server and offline data have for the setup of a version: "ZHarborkeep_02_11_setup.exe".
-inline constexpr const char* SetupEnding = "_setup.exe";
+// The name that the server and offline data have for the setup of a version: "ZHarborkeep_02_11_setup.bin".
+inline constexpr const char* SetupEnding = "_setup.bin";
 inline constexpr const char* MacSetupEnding = "_setupmac.zip";
 ZString GetManagerSetupName(ZString version, const char* ending = SetupEnding);
 

@@ -253,7 +253,7 @@ void ZInstallModel::FindInstalledPlugins()
     if (!IsAnyRowInstalled())
         options.installedVersion = ZInstallOptions::NoPlugins;
     else if (options.installedVersion == ZInstallOptions::NoPlugins)
-        options.installedVersion = GetInstalledKernelVersion();
+        options.installedVersion = GetInstalledVersion();
 }
 
 ZString ZInstallModel::FindBinaries() const
@@ -280,11 +280,14 @@ bool ZInstallModel::IsAnyRowInstalled() const
     return std::ranges::any_of(rows, &ZPluginRow::IsInstalled);
 }
 
-ZString ZInstallModel::GetInstalledKernelVersion() const
+ZString ZInstallModel::GetInstalledVersion() const
 {
     for (const ZInstallerPackage* kernel : m_kernels)
         if (kernel->IsInstalled())
             return kernel->GetInstalledVersion().Left(5);
+    for (const ZInstallerPackage& package : packages)
+        if (package.IsBinaryPackage() && package.IsInstalled())
+            return package.GetInstalledVersion().Left(5);
     return options.installedVersion;
 }
 

@@ -70,8 +70,9 @@ public:
     // say: the plug-ins may have been deleted since.
     void SetInstalled(const ZString& package, const ZInstalledPackage& installed);
     bool IsAnyRowInstalled() const;
-    // The version line of the installed package "Kernel"; without one, the line that the settings have.
-    ZString GetInstalledKernelVersion() const;
+    // The version line of the installed package "Kernel", or else of the one with the plug-ins. Without a catalogue,
+    // the line that the settings have.
+    ZString GetInstalledVersion() const;
 
     // --- What the user sees and selects ---
 

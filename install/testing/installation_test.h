@@ -6,6 +6,7 @@
 #include "install/download/progress.h"
 #include "install/testing/test_dialogs.h"
 #include "runtime/folders.h"
+#include <cstdlib>
 #include <map>
 
 // A test that makes a package and installs it. The user's data folder is empty at first.
@@ -14,6 +15,8 @@ protected:
     void SetUp() override
     {
         FolderTest::SetUp();
+        // Tests with a server have another.
+        setenv("HOME", testing::TempDir().c_str(), 1);
         ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
     }
     void TearDown() override

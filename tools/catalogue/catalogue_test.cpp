@@ -30,7 +30,9 @@ protected:
             http->GetAddress(), "--version", version, "--plugins", plugins.ToUtf8(), "--skip-missing"};
         if (isBeta)
             arguments.push_back("--beta");
-        return Run(CATALOGUE, arguments);
+        printed = {};
+        EXPECT_EQ(platform::RunProgram(CATALOGUE, arguments, printed), 0);
+        return printed.exitCode;
     }
 
     int PublishSample(const ZString& plugins)
@@ -47,6 +49,9 @@ protected:
     }
 
     int Manage(const std::vector<std::string>& arguments) { return Run(ZHARBORKEEP, arguments); }
+
+    // What the last call of Publish has printed.
+    platform::ProgramResult printed;
 };
 
 }
@@ -57,6 +62,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
         <catalogue>
             <category name="Effects" columns="4">
                 <item name="Alpha"/>
+                <item name="Alpha Pro"/>
                 <item name="Beta">Beta;BetaMB</item>
                 <item name="Unbuilt"/>
             </category>
@@ -65,6 +71,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     Save("sounds/deep/a.wav", "sound");
     Save("pictures/Alpha.png", "picture");
     Save("built/VST/Alpha.so", "alpha 1");
+    Save("built/VST/Alpha Pro.so", "pro 1");
     Save("built/VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so", "alpha3 1");
     Save("built/VST3/Beta.vst3/Contents/x86_64-linux/Beta.so", "beta3 1");
     Save("built/VST3/BetaMB.vst3/Contents/x86_64-linux/BetaMB.so", "betaMB3 1");
@@ -105,6 +112,57 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     EXPECT_FALSE(ZFile::Exists(Path("home/.vst3/Corvinta/Alpha.vst3")));
 }
 
+TEST_F(CatalogueTest, ProgramsAreOlderThanAnyScan)
+{
+    const ZString description = Save(
+        "catalogue.xml", R"(<catalogue><category name="E" columns="4"><item name="Alpha"/></category></catalogue>)");
+    const ZString text = Save("built/VST3/Alpha.vst3/Contents/Resources/about.txt", "text");
+    const ZDateTime built = {.year = 2021, .month = 3};
+    ZFile::SetTimes(text, &built);
+    std::set<ZString> times;
+    const char* version = "17.01";
+    for (const char* content : {"one", "two"}) {
+        for (const char* program : {"VST/Alpha.so", "VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so"})
+            ZFile::SetTimes(Save(ZString("built/") + program, content), &built);
+        ASSERT_EQ(Publish(description, Path("built"), std::exchange(version, "17.02")), 0);
+        EXPECT_EQ(Manage({"/silent"}), 0);
+        for (const char* program :
+            {".vst/Corvinta/Alpha.so", ".vst3/Corvinta/Alpha.vst3/Contents/x86_64-linux/Alpha.so"}) {
+            const ZString path = Path(ZString("home/") + program);
+            EXPECT_EQ(Load(path), content);
+            const ZDateTime time = ZFile::GetTimes(path).lastWrite;
+            EXPECT_TRUE(time.year >= 2000 && time.year < 2010 && time.second % 2 == 0) << time.ToText().ToUtf8();
+            times.insert(time.ToText());
+        }
+    }
+    // Hosts that look for changes find them.
+    EXPECT_EQ(times.size(), 2u);
+    EXPECT_EQ(ZFile::GetTimes(Path("home/.vst3/Corvinta/Alpha.vst3/Contents/Resources/about.txt")).lastWrite, built);
+    EXPECT_EQ(ZFile::GetTimes(Path("built/VST/Alpha.so")).lastWrite, built);
+}
+
+TEST_F(CatalogueTest, WarnsOfProgramsThatUsersKeep)
+{
+    const std::string rest = R"(<item name="Gamma"/></category></catalogue>)";
+    const std::string former = R"(<catalogue><category name="E" columns="4"><item name="Alpha"/><item name="Beta"/>)";
+    for (const char* file : {"VST/Alpha.so", "VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so", "VST/Beta.so",
+             "VST/Beta Two.so", "VST/Gamma.so", "VST/Gone.so"})
+        Save(ZString("built/") + file, "1");
+    ASSERT_EQ(Publish(Save("shop.xml", former + R"(<item name="Gone"/>)" + rest), Path("built"), "17.01"), 0);
+    EXPECT_EQ(printed.output.find("Warning"), std::string::npos);
+    ZFile::Delete(Path("built/VST/Alpha.so"));
+    const std::string renamed
+        = R"(<catalogue><category name="E" columns="4"><item name="Alpha"/><item name="Beta">Beta Two</item>)";
+    for (const bool warns : {true, false}) {
+        ASSERT_EQ(Publish(Save("shop.xml", renamed + rest), Path("built"), warns ? "17.02" : "17.03"), 0);
+        for (const char* warning : {"\"Alpha\" has no \"Alpha.so\"", "\"Beta\" has no \"Beta.so\""})
+            EXPECT_EQ(printed.output.find(warning) != std::string::npos, warns) << printed.output;
+        EXPECT_EQ(printed.output.find("Gone.so"), std::string::npos);
+        EXPECT_EQ(printed.output.find("vst3"), std::string::npos);
+        Save("built/VST/Gamma.so", "two");
+    }
+}
+
 TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
 {
     for (const char* name : {"Alpha", "Alpha Pro"})
@@ -138,8 +196,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {R"(<category name="E"/>)", {}, ":2: <category> lacks \"columns\""},
         {R"(<category name="E" columns="4">Alpha</category>)", {}, ":2: <category> holds no text: \"Alpha\""},
         {"\n<bundle name=\"B\" id=\"1\">\n</bundel>", {}, "shop.xml:4: This is no XML"},
-        {R"(<category name="E" columns="4"><item name="Alpha"/><item name="Alpha Pro"/></category>)", {},
-            "\"Alpha Pro\""},
+        {R"(<category name="E" columns="4"><item name="Alpha"/><item name="alpha">Alpha Pro</item></category>)", {},
+            ":2: There is another plug-in named \"alpha\""},
         {R"(<files path="I" source="loose" destination="{user}/Impulses"/>)", {}, "/Impulses\""},
         {R"(<files path="../I" source="loose" destination="{userdata}"/>)", {}, ":2: path=\"../I\""},
         {R"(<files path="I" source="loose" destination="{userdata}" flags="ubypluginame"/>)", {},
@@ -159,6 +217,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {good, {"--version", "17.100"}, "\"17.100\""},
         {good, {"--address", "http://example.org"}, "http://example.org"},
         {good, {"--address", "https://download.example.org", "--manager", ZHARBORKEEP}, "CORVINTA_SERVER"},
+        {good, {"--beta", "--manager", ZHARBORKEEP}, "\"--manager\" can't go with \"--beta\""},
         {good, {"--adress", "https://example.org"}, "\"--adress\""},
         {good, {"--version"}, "\"--version\""},
     };
@@ -198,6 +257,7 @@ TEST_F(CatalogueTest, ABetaBecomesARelease)
     Save("built/VST/Alpha.so", "two");
     for (const bool isBeta : {true, false}) {
         ASSERT_EQ(Publish(description, Path("built"), "17.02", isBeta), 0);
+        EXPECT_EQ(printed.output.find("It reaches everybody") != std::string::npos, isBeta) << printed.output;
         EXPECT_EQ(Manage({"/silent"}), 0);
         EXPECT_EQ(Read("home/.vst/Corvinta"), isBeta ? "Alpha.so=1" : "Alpha.so=two");
         EXPECT_EQ(Read("home/.vst3/Corvinta"), "");
@@ -240,7 +300,13 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     Save("strings/Samples/Violin/a.wav", "sample");
     Save("strings/Presets.xml", "<p><preset Name=\"Solo\" value=\"1\"/></p>");
     Save("kit/Snare/a.wav", "snare");
-    ASSERT_EQ(Publish(description, {}, "17.01"), 0);
+    // What a file manager changes by itself is no change of the addon.
+    for (const char* content : {"1", "two"}) {
+        for (const char* file : {"strings/.DS_Store", "strings/Samples/Violin/.DS_Store", "kit/.hidden/a.wav"})
+            Save(file, content);
+        ASSERT_EQ(Publish(description, {}, "17.01"), 0) << printed.errors;
+        EXPECT_EQ(printed.output.find("DS_Store"), std::string::npos);
+    }
 
     ZSilentDialogs dialogs;
     DownloadProgress progress;
@@ -258,7 +324,7 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     const auto getSize = [&](const char* name) { return ZFile::GetSize(Path("server/download/Addons/") + name); };
     EXPECT_EQ(list.FindSubItemWhere("item", "name", "Strings")->GetAttributeText("size"),
         FormatByteSize(getSize("Strings.zproduct") + getSize("Strings_2.zproduct")));
-    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.exe")), "program");
+    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.bin")), "program");
 }
 
 TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
@@ -315,7 +381,7 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     EXPECT_EQ(ZManager({}, GetDataPath_User("Downloader"), dialogs).Start(), ZManager::Started::Replaced);
     EXPECT_EQ(Load(Path("home/.local/opt/Corvinta/ZHarborkeep")), Load(newer));
     EXPECT_FALSE(ZFile::Exists(Path("started")));
-    EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.exe").ToUtf8(), "/run"}), 0);
+    EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.bin").ToUtf8(), "/run"}), 0);
     EXPECT_TRUE(ZFile::Exists(Path("started")));
 }
 

@@ -17,7 +17,7 @@ static const char Usage[]
       "letter\n"
       "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
       "--manager PROGRAM  publishes a setup of this ZHarborkeep, for offline data and for older ones to update to\n"
-      "--beta             only for those whose version mode is \"Latest + beta\", as it is at first\n"
+      "--beta             a trial, for all but those who have chosen \"Latest\" or a number as their version mode\n"
       "--skip-missing     leaves out plug-ins that aren't built\n"
       "\n"
       "The description (paths are seen from its folder):\n"
@@ -88,6 +88,9 @@ int main(int argumentCount, char** arguments)
         return Refuse(ZFormat("Two paths are needed, DESCRIPTION and SERVER, not {0}.", paths.size()));
     if (address.IsEmpty() || options.version.IsEmpty())
         return Refuse(ZFormat("\"{0}\" is missing.", address.IsEmpty() ? "--address" : "--version"));
+    if (isBeta && !options.managerProgram.IsEmpty())
+        return Refuse("\"--manager\" can't go with \"--beta\", since a new ZHarborkeep reaches everybody. Leave one of "
+                      "them out.");
     try {
         ServerFolder server(paths[1], address);
         server.isBeta = isBeta;
@@ -95,11 +98,18 @@ int main(int argumentCount, char** arguments)
         server.Save();
         for (const ZString& line : server.news)
             std::printf("%s\n", line.ToUtf8().c_str());
-        if (!server.database.GetOrAddSubItem("versions").FindSubItemWhere("v", "name", options.version))
+        const ZXmlItem* version
+            = server.database.GetOrAddSubItem("versions").FindSubItemWhere("v", "name", options.version);
+        if (!version)
             std::printf(
                 "No plug-in or file has changed, so there is no version %s.\n", options.version.ToUtf8().c_str());
         else if (server.news.empty())
             std::puts("There are no new files.");
+        if (version && version->GetAttributeBool("beta"))
+            std::printf(
+                "Version %s is a beta. It reaches everybody whose version mode is \"Latest + beta\", and so all who "
+                "have never changed that.\n",
+                options.version.ToUtf8().c_str());
         return 0;
     } catch (const ZException& exception) {
         std::fprintf(stderr, "%s\n", exception.GetMessage().ToUtf8().c_str());

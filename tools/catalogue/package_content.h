@@ -12,10 +12,11 @@ public:
     PackageContent(const PackageContent&) = delete;
     PackageContent& operator=(const PackageContent&) = delete;
 
-    // Adds an item to the script that creates the file, or the folder with all that is in it.
+    // Adds an item to the script that creates the file, or the folder with all that is in it. Files keep their times,
+    // but for programs (".so").
     void Add(ZXmlItem& parent, const ZString& path);
     void AddFilesOf(ZXmlItem& parent, const ZString& folder);
-    // For packages that are unpacked as they are: each file with its path below the folder.
+    // For packages that are unpacked as they are: each file with its path below the folder. Hidden ones are left out.
     void AddPaths(ZXmlItem& parent, const ZString& folder);
 
     bool HasFiles() const { return !m_files.empty(); }

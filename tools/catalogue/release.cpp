@@ -20,6 +20,19 @@
 
 namespace {
 
+// The names that the files of all plug-ins have: by them, clients tell whose a file is. They are sorted, so that
+// another order in the description makes no new version.
+ZString ListPluginNames(const ZXmlItem& description)
+{
+    std::set<ZString> names;
+    for (const ZXmlItem& category : description.SubItems("category"))
+        for (const ZXmlItem& item : category) {
+            const ZPluginRow row(item, 0);
+            names.insert(row.GetPackageNames().begin(), row.GetPackageNames().end());
+        }
+    return Join(ZStringArray(names.begin(), names.end()), u";");
+}
+
 class Release {
 public:
     Release(const Description& description, const ZReleaseOptions& options, ServerFolder& server)
@@ -31,6 +44,7 @@ public:
         m_plugins.script.SetAttribute("name", "Plugins_x64");
         m_plugins.script.SetAttribute("destination", "{userdata}");
         m_plugins.script.SetAttribute("detectitems", 1);
+        m_plugins.script.SetAttribute(PluginNames, m_pluginNames);
         m_vst3Tree.SetAttribute("name", "Plugins_x64 (VST3)");
         m_vst3Tree.SetAttribute("destination", "{vst3}");
     }
@@ -165,8 +179,10 @@ private:
             m_server.news.push_back(message);
             return false;
         }
+        // Two plug-ins may share a part.
         for (const auto& [tree, path] : found)
-            m_plugins.Add(*tree, path);
+            if (m_pluginFiles.insert(path).second)
+                m_plugins.Add(*tree, path);
         return true;
     }
 
@@ -182,6 +198,8 @@ private:
         PackageContent content("Package");
         content.script.SetAttribute("name", name);
         content.script.SetAttribute("destination", Take(files, "destination"));
+        if (FindPackageGroup(files.GetAttributeText("flags")) == ZPackageGroup::ByPlugin)
+            content.script.SetAttribute(PluginNames, m_pluginNames);
         content.AddFilesOf(content.script, folder);
         if (!content.HasFiles())
             throw ZException(ZFormat("There are no files in \"{0}\".", folder));
@@ -275,7 +293,8 @@ private:
             }
         }
         for (const ZFileEntry& entry : ZFile::GetEntries(folder))
-            if (entry.name != "Devices" && entry.name != "Samples" && entry.name != "Presets.xml")
+            if (entry.name != "Devices" && entry.name != "Samples" && entry.name != "Presets.xml"
+                && !entry.name.StartsWith(u"."))
                 m_server.news.push_back(ZFormat("Left out \"{0}/{1}\": an addon of this type has Devices, Samples and "
                                                 "Presets.xml.",
                     folder, entry.name));
@@ -320,6 +339,8 @@ private:
     const Description& m_description;
     const ZReleaseOptions& m_options;
     ServerFolder& m_server;
+    const ZString m_pluginNames = ListPluginNames(m_description.GetRoot());
+    std::set<ZString> m_pluginFiles;
     PackageContent m_plugins{"Plugins_x64"};
     ZXmlItem& m_vst3Tree = m_plugins.script.AddSubItem("copy");
     std::set<ZString, ZNameLess> m_paths;
@@ -338,17 +359,17 @@ void CheckVersion(const ZString& version, ZXmlItem& database)
     }
 }
 
-// Clients tell a plug-in's files by its name being in theirs.
-void CheckNames(const std::deque<ZPluginRow>& rows)
+// Clients know a plug-in by its name.
+void CheckNames(const Description& description)
 {
-    for (const ZPluginRow& row : rows)
-        for (const ZPluginRow& other : rows)
-            for (const ZString& name : row.GetPackageNames())
-                for (const ZString& otherName : other.GetPackageNames())
-                    if (&row != &other && !row.all && !other.all && otherName.Find(name) >= 0)
-                        throw ZException(
-                            ZFormat("Installing or removing \"{0}\" would do the same to \"{1}\", whose name holds it.",
-                                name, otherName));
+    std::set<ZString, ZNameLess> names;
+    for (const ZXmlItem& category : description.GetRoot().SubItems("category"))
+        for (const ZXmlItem& item : category)
+            description.At(item, [&] {
+                const ZString name = item.GetAttributeText("name");
+                if (!names.insert(name).second)
+                    throw ZException(ZFormat("There is another plug-in named \"{0}\".", name));
+            });
 }
 
 // Clients look for a bundle's id anywhere in the text with a plug-in's bundles.
@@ -391,12 +412,12 @@ void CheckFlags(const ZXmlItem& files, const std::deque<ZPluginRow>& rows)
 // Before anything is published: what a client would refuse or never use throws here.
 void CheckDescription(const Description& description, const ServerFolder& server)
 {
+    CheckNames(description);
     CheckBundles(description);
     ZCatalogue catalogue = {.installerDefinition = server.definition};
     catalogue.installerDefinition.MergeFrom(description.GetRoot());
     ZInstallModel client(server.GetPath("no settings"), false);
     client.SetCatalogue(std::move(catalogue));
-    CheckNames(client.rows);
     for (const ZXmlItem& files : description.GetRoot().SubItems("files")) {
         description.At(files, [&] {
             CheckFlags(files, client.rows);
@@ -429,22 +450,55 @@ void CheckKernelVersions(const ServerFolder& server)
             refuse(addon.GetName(), addon.GetMinVersionText());
 }
 
-// The description is the whole offer, and whoever publishes only a part of it should see what that means.
-void ReportWithdrawn(ServerFolder& server)
+// What the newest package of plug-ins brings, such as "Alpha.so" and "Alpha.vst3".
+std::set<ZString> FindPrograms(ZInstallModel& client, const ServerFolder& server)
 {
-    const auto report = [&](const char* formerFile, ZXmlItem& present) {
-        ZXmlItem former;
-        if (!Attempt("Read former catalogue", [&] { former = LoadCheckedFromFile(server.GetPath(formerFile)); }))
-            return;
-        const auto items = present.CollectSubItems("item");
-        for (const ZXmlItem* item : former.CollectSubItems("item")) {
-            const ZString name = item->GetAttributeText("name");
-            if (std::ranges::none_of(items, [&](auto* other) { return other->GetAttributeText("name") == name; }))
-                server.news.push_back(ZFormat("\"{0}\" is no longer offered.", name));
+    std::set<ZString> programs;
+    const ZInstallerPackage* binaries = client.FindPackage(client.FindBinaries());
+    if (!binaries)
+        return programs;
+    const ZString file = binaries->GetFileName(binaries->FindVersion(ZVersionChoice::LatestWithBeta()));
+    ZPackage script;
+    script.Open(server.GetPath(binaries->GetFolder() + u'/' + file));
+    for (const ZXmlItem& item : script.Tree())
+        if (item.GetParent() && item.GetParent()->GetName() != "dir")
+            programs.insert(item.GetAttributeText("name"));
+    return programs;
+}
+
+// The description is the whole offer, and whoever publishes only a part of it should see what that means.
+void ReportMissing(ServerFolder& server)
+{
+    ZInstallModel former(server.GetPath("no settings"), false);
+    ZInstallModel present(server.GetPath("no settings"), false);
+    present.SetCatalogue({server.definition, server.addons, server.database});
+    const std::set<ZString> programs = FindPrograms(present, server);
+    std::set<ZString> formerPrograms;
+    if (!Attempt("Read former catalogue", [&] {
+            const auto load = [&](const char* file) { return LoadCheckedFromFile(server.GetPath(file)); };
+            former.SetCatalogue(
+                {load("ZInstallerDefinition.install"), load("PRODUCTSX.xml"), load("ZINSTALLERDATABASE.xml")});
+            formerPrograms = FindPrograms(former, server);
+        }))
+        return;
+    const auto reportWithdrawn
+        = [&](const ZString& name) { server.news.push_back(ZFormat("\"{0}\" is no longer offered.", name)); };
+    for (const ZPluginRow& row : former.rows) {
+        if (!present.FindRow(row.name)) {
+            reportWithdrawn(row.name);
+            continue;
         }
-    };
-    report("ZInstallerDefinition.install", server.definition);
-    report("PRODUCTSX.xml", server.addons);
+        for (const ZString& name : row.GetPackageNames())
+            for (const ZString& program : {name + ".so", name + ".vst3"})
+                if (formerPrograms.contains(program) && !programs.contains(program))
+                    server.news.push_back(ZFormat(
+                        "Warning: \"{0}\" has no \"{1}\" any more. Whoever has that file keeps it, and music programs "
+                        "may go on loading it. If it is missing by mistake, build it and publish a higher version.",
+                        row.name, program));
+    }
+    for (const ZAddon& addon : former.addons)
+        if (std::ranges::none_of(present.addons, [&](auto& other) { return other.GetName() == addon.GetName(); }))
+            reportWithdrawn(addon.GetName());
 }
 
 }
@@ -459,6 +513,6 @@ void PublishDescription(const ZString& path, const ZReleaseOptions& options, Ser
     Release release(description, options, server);
     release.Publish();
     CheckKernelVersions(server);
-    ReportWithdrawn(server);
+    ReportMissing(server);
     release.PublishPictures();
 }

@@ -10,6 +10,7 @@
 #include "gui/dialogs/accept_files.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_box.h"
+#include "runtime/folders.h"
 
 static constexpr ZSize AddonPictureRoom{280, 114};
 static constexpr ZSize LeastAddonTile{276, 260};
@@ -90,6 +91,7 @@ void ZAddonTab::ChooseFiles()
     ZFileDialog dialog(
         this, "Install addons", ZFileDialog::Mode::Open, "Install addon(s)", {"", "zproduct;thrumwellpack"});
     dialog.AllowMultipleFiles();
+    dialog.ShowFolder(GetSystemPath(ZFolder::Downloads));
     if (dialog.ShowModal() == ZModal_Ok)
         m_manager.addons.InstallFiles(dialog.GetSelectedFiles());
 }

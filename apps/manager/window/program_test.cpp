@@ -236,7 +236,8 @@ TEST_F(ProgramTest, KeysAloneInstallAndClose)
     user->Press(ZKey::Return);
     user->Answer(Success, ZKey::Return);
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
-    user->Press(ZKey::Escape);
+    user->Press(ZKey::Tab, ZModifier::Shift);
+    user->Press(ZKey::Return);
     WaitForEnd();
 }
 
@@ -320,13 +321,16 @@ TEST_F(ProgramTest, AddonFilesAreChosenOrDropped)
     server->AddAddon("Drums", 1);
     const ZString dropped = Path(u"Schlagzeug für mich.zproduct");
     ZFile::Copy(server->GetPath("Addons/Drums_1.zproduct"), dropped);
+    ZFile::CreatePath(Path("home/Downloads"));
+    ZFile::Copy(server->GetPath("Addons/Bass_1.zproduct"), Path("home/Downloads/Bass.zproduct"));
     Start();
     user->Click(AddonsTab);
     display->dropFiles(user->Locate(InstallFiles), {Path("notes.txt").ToUtf8(), dropped.ToUtf8()});
     WaitForFiles("samples", "Drums.wav=Drums 1");
 
     user->Click(InstallFiles);
-    MoveHomeAndChoose(server->GetPath("Addons/Bass_1.zproduct"));
+    user->Click("Bass.zproduct");
+    user->EndWith("Ok");
     WaitForFiles("samples", "Bass.wav=Bass 1;Drums.wav=Drums 1");
     Interrupt();
 }

@@ -105,6 +105,7 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
         display->pressKey(ZKey::Return);
         User::SeesNo("Info");
         display->pressKey(ZKey::Return);
+        user->Click("SampleFolder/path");
         display->pressKey(ZKey::Escape);
         User::SeesNo("AutoClearPkgs");
     });
@@ -128,8 +129,9 @@ TEST_F(WindowTest, EscapeInAFolderThatIsBeingTypedPutsTheOldOneBack)
         User::Sees("Tabs");
         display->pressKey(ZKey::Escape);
         User::With<ZEdit>("SampleFolder/path", [&](ZEdit& edit) { return edit.GetText() == Path("samples"); });
+        // Once too often doesn't end the program.
         display->pressKey(ZKey::Escape);
-        User::WaitUntil("the end", [] { return !ZWindows::Get().AnyWindowVisible(); });
+        OpenTab(Plugins);
     });
     EXPECT_EQ(GetSampleRoot(), Path("samples"));
 }

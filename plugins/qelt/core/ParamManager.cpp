@@ -50,7 +50,7 @@ void ParamManager::initialisePresetSlots()
     }
 
     storedSlots = factorySlots = slots;
-    stateA = stateB = slots[0];
+    stateA = stateB = { slots[0], 0 };
 }
 
 void ParamManager::loadFactoryPresets (const juce::XmlElement& presets)
@@ -276,41 +276,56 @@ void ParamManager::captureLive (PresetSlot& slot) const
     }
 }
 
-/** What a program doesn't recall isn't an edit of it. */
+/** What a program doesn't recall isn't an edit of it, nor is what is switched only to listen. */
 bool ParamManager::isEdit (const PresetSlot& slot, const PresetSlot& original) const
 {
     for (int i = 0; i < getNumParameters(); ++i)
         if (const auto& parameter = getParameter (i);
-            ! (parameter.hasFlag (parameterIsNotRecalled)
+            ! (parameter.hasFlag (parameterIsNotRecalled) || parameter.hasFlag (parameterIsForListening)
                || parameter.isSameValue (slot.values[size_t (i)], original.values[size_t (i)])))
             return true;
 
     return slot.name != original.name || slot.stringValues != original.stringValues;
 }
 
-PresetSlot ParamManager::captureCurrentSlot() const
+bool ParamManager::isEdited (int index) const
+{
+    auto slot = getSlot (index);
+
+    if (index == currentProgram)
+        captureLive (slot);
+
+    if (! isForeign (index))
+        return isEdit (slot, storedSlots[size_t (index)]);
+
+    auto original = slot;
+    original.values = slot.savedValues;
+    return isEdit (slot, original);
+}
+
+ProgramState ParamManager::captureCurrentProgram() const
 {
     const auto& before = getCurrentSlot();
-    auto slot = before;
-    captureLive (slot);
+    ProgramState state { before, currentProgram };
+    captureLive (state);
 
     // What has been taken back is no edit, as long as it is known what the slot was loaded with.
     if (isOutdated (currentProgram))
-        slot.dirty = before.dirty || isEdit (slot, before);
+        state.dirty = before.dirty || isEdit (state, before);
     else
-        slot.dirty = isEdit (slot, storedSlots[size_t (currentProgram)]);
+        state.dirty = isEdit (state, storedSlots[size_t (currentProgram)]);
 
-    return slot;
+    return state;
 }
 
 void ParamManager::saveLiveToStores()
 {
-    getCurrentSlot() = captureCurrentSlot();
+    const auto state = captureCurrentProgram();
+    getCurrentSlot() = state;
+    getState (bActive) = state;
 
     if (linked)
-        stateA = stateB = getCurrentSlot();
-    else
-        getState (bActive) = getCurrentSlot();
+        getState (! bActive) = state;
 }
 
 void ParamManager::loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force)
@@ -346,7 +361,8 @@ void ParamManager::replaceSlot (int index, const PresetSlot& content)
 {
     auto& slot = getSlot (index);
 
-    if (slot.name != content.name || slot.stored != content.stored || slot.version != content.version)
+    if (slot.name != content.name || slot.stored != content.stored || slot.version != content.version
+        || slot.dirty != content.dirty)
         programsChanged = true;
 
     slot = content;
@@ -401,19 +417,19 @@ int ParamManager::moveForeignPreset (int index)
     return -1;
 }
 
-void ParamManager::returnToVersion (int version, const juce::String& name, bool edited)
+/** After the current program's values have been loaded from a state of it: the slot is again what it was then. */
+void ParamManager::returnToVersion (const PresetSlot& state)
 {
     auto& slot = getCurrentSlot();
 
     // Of a preset from a project only the name tells whether it is the same.
-    if (slot.version == version || (version == PresetSlot::unknownVersion && slot.name == name))
+    if (state.version == PresetSlot::unknownVersion ? state.name == slot.name : state.version == slot.version)
         return;
 
+    const bool isStored = slot.stored || isUserSlot (currentProgram);
+    slot = state;
+    slot.stored = isStored;
     captureLive (slot);
-    slot.name = name;
-    slot.version = version;
-    slot.dirty = edited;
-    slot.stored = slot.stored || isUserSlot (currentProgram);
     programsChanged = true;
 }
 
@@ -458,7 +474,7 @@ void ParamManager::resetSlots()
 
     setCurrentProgram (0);
     loadSlot (slots[0], false, true);
-    stateA = stateB = slots[0];
+    stateA = stateB = { slots[0], 0 };
     bActive = false;
     linked = true;
 }
@@ -481,20 +497,38 @@ bool ParamManager::liveDiffersFromStoredSlot() const
 }
 
 //==============================================================================
+void ParamManager::loadState (const ProgramState& state, bool respectRecallFlags, bool force)
+{
+    loadSlot (state, respectRecallFlags, force);
+
+    if (isValidSlot (state.program))
+    {
+        setCurrentProgram (state.program);
+        returnToVersion (state);
+    }
+
+    updateDefaults (getCurrentSlot());
+}
+
 void ParamManager::selectState (bool b)
 {
     saveLiveToStores();
-    loadSlot (getState (b), false, false);
+    loadState (getState (b), false, false);
     bActive = b;
 }
 
 void ParamManager::copyState (bool toB)
 {
     saveLiveToStores();
-    getState (toB) = getState (! toB);
+    replaceState (toB, getState (! toB));
+}
 
-    if (bActive == toB)
-        loadSlot (getState (toB), false, true);
+void ParamManager::replaceState (bool b, const ProgramState& state)
+{
+    getState (b) = state;
+
+    if (b == bActive)
+        loadState (state, false, true);
 
     linked = false;
 }

@@ -12,7 +12,7 @@ inline void removeEmptyTexts (StringMap& texts)
     std::erase_if (texts, [] (const auto& item) { return item.second.isEmpty(); });
 }
 
-/** A stored state of all parameters: of a program, or of A or B. */
+/** A stored state of all parameters. */
 struct PresetSlot
 {
     explicit PresetSlot (int numParameters = 0);
@@ -33,6 +33,12 @@ struct PresetSlot
 
     static constexpr int unknownVersion = -1;
     int version = 0;                        // grows when others replace the preset in the file; unknown in a project
+};
+
+/** A program, and what it is like in A or B, or was before a step of undo. */
+struct ProgramState : PresetSlot
+{
+    int program = -1;                       // if there is none, the values are those of whichever program is current
 };
 
 /** Owns a product's parameters and string values, its programs, and the states A and B.
@@ -115,14 +121,19 @@ public:
 
     /** Whether the current program has been edited since it was loaded or stored. */
     bool liveDiffersFromStoredSlot() const;
+
+    /** Whether a program differs from its preset in what a preset recalls. One that a project brought is compared with
+        what it was there. */
+    bool isEdited (int slot) const;
+
     void captureLive (PresetSlot& slot) const;
 
     /** Copies the live values into the current slot and into the active state, or into both A and B if they are
         linked. */
     void saveLiveToStores();
 
-    /** The current slot as saveLiveToStores leaves it. */
-    PresetSlot captureCurrentSlot() const;
+    /** The current program as saveLiveToStores leaves it. */
+    ProgramState captureCurrentProgram() const;
 
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
@@ -143,9 +154,6 @@ public:
     /** Gives the user's own preset its place back. The foreign one moves, also if it is the current program. Returns
         its new slot, or -1 if none is free; then nothing has changed. */
     int moveForeignPreset (int slot);
-
-    /** Notes that the parameters are back at what they were when the current slot held that version of its preset. */
-    void returnToVersion (int version, const juce::String& name, bool edited);
 
     /** What a preset file keeps of a slot. */
     PresetSlot makePreset (PresetSlot slot, const juce::String& name) const;
@@ -168,13 +176,21 @@ public:
     //==============================================================================
     bool isBActive() const                          { return bActive; }
     bool areStatesLinked() const                    { return linked; }
-    void setStatesLinked (bool shouldBeLinked)      { linked = shouldBeLinked; }
-    PresetSlot& getState (bool b)                   { return b ? stateB : stateA; }
+    void linkStates()                               { linked = true; }
+    ProgramState& getState (bool b)                 { return b ? stateB : stateA; }
 
     void selectState (bool b);
 
     /** Replaces A or B by the other one, and unlinks them. */
     void copyState (bool toB);
+
+    /** Replaces A or B, and unlinks them. Call saveLiveToStores before. */
+    void replaceState (bool b, const ProgramState& state);
+
+    /** Loads a state into the parameters, and makes its program the current one. Call saveLiveToStores before, or the
+        edits of the former program are lost. */
+    void loadState (const ProgramState& state, bool respectRecallFlags, bool force);
+
     bool liveEqualsInactiveState() const;
 
     //==============================================================================
@@ -209,6 +225,7 @@ private:
 
     int findSelectableSlot (int direction) const;
     void setCurrentProgram (int slot);
+    void returnToVersion (const PresetSlot& state);
     void updateDefaults (const PresetSlot& slot);
     void replaceSlot (int slot, const PresetSlot& content);
     void setStoredSlot (int slot, PresetSlot content, bool byOthers);
@@ -228,7 +245,7 @@ private:
     std::atomic<bool> programsChanged { false }, currentProgramChanged { true };
     bool programSelected = false;
 
-    PresetSlot stateA, stateB;
+    ProgramState stateA, stateB;
     bool bActive = false, linked = true;
 };
 

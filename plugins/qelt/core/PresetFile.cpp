@@ -154,10 +154,10 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
     if (slot < 0)
         return juce::Result::fail ("All user presets are in use.");
 
-    // With the values: of an unedited program, a project that is opened again would have none.
-    record (captureLiveState());
-
     // The edits have moved to the new preset; the one they were made in is as it was.
+    auto step = captureLiveState();
+    step.movedEdits = true;
+    record (std::move (step));
     params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (slot, preset);
     params->moveLiveStateTo (slot);
@@ -211,6 +211,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
         return result;
 
     params->presetWasStored (slot, preset);
+    followPreset (slot, shownName, slot, newName);
     refreshFlags();
     return juce::Result::ok();
 }

@@ -68,7 +68,7 @@ std::optional<PresetState> PresetStateHistory::findChoice (int currentProgram) c
         const auto& entry = entries[size_t (i)];
         const bool isChoice = (entry.kind == PresetStateKind::programChange
                                || entry.kind == PresetStateKind::presetRestore)
-                           && entry.index != currentProgram && ! entry.fromProject;
+                           && entry.program != currentProgram && ! entry.fromProject;
 
         if (entry.tookBackChoice)
             ++numTakenBack;
@@ -127,7 +127,7 @@ static void writeParameterValues (const PresetState& entry, juce::XmlElement& el
     }
 }
 
-static void writeEntry (const PresetState& entry, juce::XmlElement& element, int firstUserSlot)
+static void writeEntry (const PresetState& entry, juce::XmlElement& element)
 {
     element.setAttribute ("op", int (entry.kind));
 
@@ -138,18 +138,20 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element, int
             return element.setAttribute ("nv", formatExactNumber (entry.value));
 
         case PresetStateKind::programChange:
-            element.setAttribute ("pi", entry.index);
+            element.setAttribute ("pi", entry.program);
 
-            // The preset may be deleted before the project is opened again.
-            if (entry.index < firstUserSlot || entry.values.empty())
+            // The program may have other edits or be deleted before the project is opened again.
+            if (entry.values.empty())
                 return;
 
             element.setAttribute ("pn", entry.name);
             return writeValues (entry, element);
 
         case PresetStateKind::presetRestore:
+        case PresetStateKind::copyAToB:
+        case PresetStateKind::copyBToA:
             element.setAttribute ("pn", entry.name);
-            element.setAttribute ("pi", entry.index);
+            element.setAttribute ("pi", entry.program);
             return writeValues (entry, element);
 
         case PresetStateKind::bandAdded:
@@ -161,8 +163,6 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element, int
             writeStrings (entry, element);
             return writeParameterValues (entry, element);
 
-        case PresetStateKind::copyAToB:
-        case PresetStateKind::copyBToA:                 return writeValues (entry, element);
         case PresetStateKind::rename:                   return element.setAttribute ("pn", entry.name);
         case PresetStateKind::abSwitch:                 return element.setAttribute ("is_b", entry.isB ? 1 : 0);
         case PresetStateKind::multiParameterChange:     return writeParameterValues (entry, element);
@@ -170,14 +170,14 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element, int
     }
 }
 
-void PresetStateHistory::writeXml (juce::XmlElement& parent, int firstUserSlot) const
+void PresetStateHistory::writeXml (juce::XmlElement& parent) const
 {
     auto* undo = parent.createNewChildElement ("undo");
 
     for (const auto& entry : entries)
     {
         auto* element = undo->createNewChildElement ("ui");
-        writeEntry (entry, *element, firstUserSlot);
+        writeEntry (entry, *element);
 
         if (&entry == getLast())
             element->setAttribute ("active", 1);
@@ -213,22 +213,33 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamLis
         const int kind = element->getIntAttribute ("op");
         PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::bandRemoved))
                                ? PresetStateKind (kind) : PresetStateKind::none);
-        entry.parameterIndex = entry.index
-            = element->getIntAttribute ("pi", entry.kind == PresetStateKind::presetRestore ? -1 : 0);
+        const bool isChoice = entry.kind == PresetStateKind::programChange;
+        const bool isCopy = entry.kind == PresetStateKind::copyAToB || entry.kind == PresetStateKind::copyBToA;
+        entry.wasLinked = isCopy && element->getBoolAttribute ("ab");
+
+        if (entry.kind == PresetStateKind::presetRestore || (isCopy && ! entry.wasLinked)
+            || (isChoice && element->hasAttribute ("pvl0")))
+        {
+            static_cast<PresetSlot&> (entry) = PresetSlot (params.getNumParameters());
+
+            for (int i = 0; i < params.getNumParameters(); ++i)
+                entry.values[size_t (i)] = getNumber (*element, "pvl" + juce::String (i),
+                                                      params.getParameter (i).getRangeDefault());
+
+            entry.savedValues = entry.values;
+        }
+
+        if (isChoice || ! entry.values.empty())
+            entry.program = element->getIntAttribute ("pi", -1);
+        else
+            entry.parameterIndex = entry.index = element->getIntAttribute ("pi");
+
         entry.value = float (getNumber (*element, "nv"));
         entry.name = element->getStringAttribute ("pn");
+        entry.version = PresetSlot::unknownVersion;
+        entry.dirty = true;
         entry.fromProject = true;
-        entry.wasLinked = element->getBoolAttribute ("ab");
         entry.isB = element->getBoolAttribute ("is_b");
-
-        const bool hasValues = entry.kind == PresetStateKind::presetRestore || entry.kind == PresetStateKind::copyAToB
-                                                                            || entry.kind == PresetStateKind::copyBToA
-                            || (entry.kind == PresetStateKind::programChange && element->hasAttribute ("pvl0"));
-
-        if (hasValues && ! entry.wasLinked)
-            for (const auto& parameter : params)
-                entry.values.push_back (getNumber (*element, "pvl" + juce::String (entry.values.size()),
-                                                   parameter->getRangeDefault()));
 
         for (int number = 0; element->hasAttribute ("p" + juce::String (number)); ++number)
             if (const int code = element->getIntAttribute ("p" + juce::String (number)); isKnown (code))

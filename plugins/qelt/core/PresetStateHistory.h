@@ -21,25 +21,23 @@ enum class PresetStateKind
     bandRemoved
 };
 
-/** One step of the undo history: what was there before a change. */
-struct PresetState
+/** One step of the undo history: what was there before a change. Where that wasn't a whole state, the step has no
+    program. */
+struct PresetState : ProgramState
 {
-    explicit PresetState (PresetStateKind kindToUse = PresetStateKind::none) : kind (kindToUse) {}
+    explicit PresetState (PresetStateKind kindToUse = PresetStateKind::none, ProgramState state = ProgramState())
+        : ProgramState (std::move (state)), kind (kindToUse) {}
 
     PresetStateKind kind;
-    juce::String name;
     int parameterIndex = 0;
     float value = 0.0f;                         // normalised
-    int index = 0;                              // a program (-1: the current one) or a band
+    int index = 0;                              // a band
     bool isB = false;
     bool wasLinked = false;                     // A and B were linked, so the step has no values
-    std::vector<double> values;
-    int presetVersion = PresetSlot::unknownVersion;
-    bool edited = true;                         // the preset was, when the step was made
     bool fromProject = false;
     bool tookBackChoice = false;                // a deletion that led back to where the step before it leads
+    bool movedEdits = false;                    // to a new preset; the program that they were made in was restored
     std::map<int, float> parameterValues;       // normalised
-    StringMap stringValues;
     std::optional<juce::uint32> timestamp;      // in ms, to merge quick changes; none after an undo
 };
 
@@ -89,7 +87,7 @@ public:
     std::set<juce::String> findTexts (const juce::String& name) const;
 
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
-    void writeXml (juce::XmlElement& parent, int firstUserSlot) const;
+    void writeXml (juce::XmlElement& parent) const;
     void readXml (const juce::XmlElement& parent, const ParamList& params);
 
 private:

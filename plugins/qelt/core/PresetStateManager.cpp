@@ -15,6 +15,7 @@ void PresetStateManager::refreshFlags()
 {
     statesEqual = params->liveEqualsInactiveState();
     presetModified = params->liveDiffersFromStoredSlot();
+    valuesChanged = true;
 }
 
 /** Without comparing anything, so that the audio thread can afford it. */
@@ -22,6 +23,7 @@ void PresetStateManager::markEdited()
 {
     statesEqual = false;
     presetModified = true;
+    valuesChanged = true;
 }
 
 //==============================================================================
@@ -163,6 +165,26 @@ void PresetStateManager::setCurrentProgramIfSelectable (int slot)
         setCurrentProgram (slot);
 }
 
+/** Lets A, B and undo find a preset that has another place or name now. */
+void PresetStateManager::followPreset (int slot, const juce::String& name, int newSlot, const juce::String& newName)
+{
+    const auto follow = [&] (ProgramState& state)
+    {
+        if (state.program != slot || state.name != name)
+            return;
+
+        state.program = newSlot;
+        state.name = newName;
+
+        if (newSlot != slot)
+            state.version = PresetSlot::unknownVersion;
+    };
+
+    follow (params->getState (false));
+    follow (params->getState (true));
+    history.forEach (follow);
+}
+
 void PresetStateManager::selectOwnPreset (int slot)
 {
     const juce::ScopedLock scopedLock (lock);
@@ -175,16 +197,7 @@ void PresetStateManager::selectOwnPreset (int slot)
 
     if (place >= 0)
     {
-        // Undo finds the preset where it is now. Only steps that lead to a program name it.
-        history.forEach ([&] (PresetState& step)
-        {
-            if (step.index == slot && step.name == foreignName)
-            {
-                step.index = place;
-                step.presetVersion = PresetSlot::unknownVersion;
-            }
-        });
-
+        followPreset (slot, foreignName, place, foreignName);
         return setCurrentProgram (slot);
     }
 
@@ -264,7 +277,7 @@ void PresetStateManager::selectState (bool b)
     record (std::move (entry));
 
     params->selectState (b);
-    presetModified = params->liveDiffersFromStoredSlot();
+    refreshFlags();
 }
 
 void PresetStateManager::copyState (bool toB)
@@ -272,7 +285,7 @@ void PresetStateManager::copyState (bool toB)
     const juce::ScopedLock scopedLock (lock);
     record (makeInverse (PresetState (toB ? PresetStateKind::copyAToB : PresetStateKind::copyBToA)));
     params->copyState (toB);
-    statesEqual = true;
+    refreshFlags();
 }
 
 //==============================================================================
@@ -280,7 +293,7 @@ void PresetStateManager::writeState (juce::XmlElement& root)
 {
     const juce::ScopedLock scopedLock (lock);
     params->writeHostState (root);
-    history.writeXml (root, params->getFirstUserSlot());
+    history.writeXml (root);
 }
 
 void PresetStateManager::readState (const juce::XmlElement& root)

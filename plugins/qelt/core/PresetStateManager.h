@@ -154,6 +154,9 @@ public:
     bool areStatesEqual() const                 { return statesEqual; }
     bool isPresetModified() const               { return presetModified; }
 
+    /** Whether a parameter or a text may have changed since the last call. */
+    bool takeValuesChanged()                    { return valuesChanged.exchange (false); }
+
     /** Whether undo and redo have changed since the last call. */
     bool takeHistoryChanged()                   { return historyChanged.exchange (false); }
 
@@ -163,6 +166,7 @@ public:
 
 private:
     bool stepProgram (int direction);
+    void followPreset (int slot, const juce::String& name, int newSlot, const juce::String& newName);
     void selectState (bool b);
     void copyState (bool toB);
 
@@ -192,7 +196,8 @@ private:
     std::atomic<int> seenSettings { 0 };
     int seenPresets = 0;                        // the settings' change count
 
-    std::atomic<bool> statesEqual { false }, presetModified { false }, historyChanged { false };
+    std::atomic<bool> statesEqual { false }, presetModified { false }, valuesChanged { false },
+                      historyChanged { false };
 };
 
 } // namespace qelt

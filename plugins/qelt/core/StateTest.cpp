@@ -91,7 +91,8 @@ TEST_F (State, PresetsOutliveTheInstance)
         EXPECT_EQ (state->getParameters().getCurrentProgram(), firstUserSlot);
         EXPECT_EQ (get (*state, level), 7.5);
 
-        // The edits went with the new preset.
+        // The edits went with the new preset, also when that is done again.
+        ASSERT_TRUE (state->undo() && state->redo());
         state->setCurrentProgram (0);
         EXPECT_EQ (get (*state, level), 4.5);
     }
@@ -1280,6 +1281,21 @@ TEST_F (State, UndoOfASaveKeepsTheSoundInAProjectOpenedAgain)
     EXPECT_EQ (get (*reopened, level), 7.5);
 }
 
+TEST_F (State, UndoOfADeletionKeepsTheDefaultsEditsInAProjectOpenedAgain)
+{
+    const auto state = make();
+    ASSERT_TRUE (state->saveAsUserPreset ("Old"));
+    state->setCurrentProgram (0);
+    set (*state, level, 7.5);
+    state->setCurrentProgram (firstUserSlot);
+    const auto reopened = make();
+    reopened->readState (save (*state));
+    ASSERT_TRUE (reopened->deleteUserPreset (firstUserSlot, "Old"));
+    ASSERT_TRUE (reopened->undo() && reopened->undo());
+    EXPECT_EQ (reopened->getCurrentProgramName(), "Default");
+    EXPECT_EQ (get (*reopened, level), 7.5);
+}
+
 TEST_F (State, WhoDeletesSeveralPresetsIsBackWhereHeWasBeforeTheFirst)
 {
     const auto state = make();
@@ -1431,6 +1447,93 @@ TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
     set (*state, level, 1.0);
     state->selectA();
     EXPECT_EQ (get (*state, level), 7.5);
+}
+
+TEST_F (State, BothStatesKeepTheirPresets)
+{
+    auto state = make();
+    set (*state, level, 8.0);
+    ASSERT_TRUE (state->saveAsUserPreset ("Guitar"));
+    set (*state, level, 2.0);
+    ASSERT_TRUE (state->saveAsUserPreset ("Vocals"));
+    state->copyAToB();
+    state->selectB();
+    state->setCurrentProgram (firstUserSlot);
+
+    const auto reopen = [&] (const juce::XmlElement& project)
+    {
+        state = make();
+        state->readState (project);
+    };
+
+    const struct { const char* what; std::function<void()> action; const char* nameInA; } cases[] = {
+        { "chosen",         [] {},                                                                      "Vocals" },
+        { "copied, undone", [&] { state->copyBToA(); ASSERT_TRUE (state->undo()); },                    "Vocals" },
+        { "reopened",       [&] { reopen (save (*state)); },                                            "Vocals" },
+        { "renamed",        [&] { ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot + 1, "Vocals", "Voice")); },
+                                                                                                        "Voice" },
+        { "reopened again", [&] { reopen (save (*state)); },                                            "Voice" },
+        { "deleted",        [&] { ASSERT_TRUE (make()->deleteUserPreset (firstUserSlot + 1, "Voice")); }, "Voice" },
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (c.what);
+        c.action();
+        state->refreshUserPresets();
+        state->selectA();
+        EXPECT_EQ (state->getCurrentProgramName(), c.nameInA);
+        EXPECT_EQ (get (*state, level), 2.0);
+        state->selectB();
+        EXPECT_EQ (state->getCurrentProgramName(), "Guitar");
+        EXPECT_EQ (get (*state, level), 8.0);
+        EXPECT_FALSE (state->isPresetModified());
+    }
+
+    // An earlier version's project doesn't tell the other state's preset.
+    auto project = save (*state);
+    project.getChildByName ("A")->removeAttribute ("_No_");
+    reopen (project);
+    state->selectA();
+    EXPECT_EQ (state->getCurrentProgramName(), "Guitar");
+    EXPECT_EQ (get (*state, level), 2.0);
+}
+
+TEST_F (State, OnlyWhatAPresetRecallsMakesItEdited)
+{
+    auto state = make();
+    set (*state, level, 8.0);
+    ASSERT_TRUE (state->saveAsUserPreset ("Guitar"));
+
+    const auto reopen = [&]
+    {
+        const auto project = save (*state);
+        state = make();
+        state->readState (project);
+    };
+
+    // One after the other.
+    const struct { const char* what; std::function<void()> action; bool isEdited; } cases[] = {
+        { "saved",       [] {},                                         false },
+        { "display",     [&] { set (*state, display, 1); },             false },
+        { "bypass",      [&] { set (*state, bypass, 1); },              false },
+        { "turned",      [&] { set (*state, level, 2.0); },             true },
+        { "reopened",    reopen,                                        true },
+        { "left",        [&] { state->setCurrentProgram (1); },         true },
+        { "chosen",      [&] { state->setCurrentProgram (firstUserSlot); }, true },
+        { "turned back", [&] { set (*state, level, 8.0); },             false },
+        { "elsewhere",   [&] { getFile().deleteFile(); reopen(); },     false },
+        { "turned",      [&] { set (*state, level, 2.0); },             true },
+        { "turned back", [&] { set (*state, level, 8.0); },             false },
+    };
+
+    for (const auto& c : cases)
+    {
+        c.action();
+        EXPECT_EQ (state->getParameters().isEdited (firstUserSlot), c.isEdited) << c.what;
+    }
+
+    EXPECT_TRUE (state->getParameters().isForeign (firstUserSlot));
 }
 
 //==============================================================================

@@ -113,16 +113,20 @@ void ParamManager::readPresetsElement (std::vector<PresetSlot>& target, const ju
 
         slot.stored = slot.stored || ! fromHost || isUserSlot (index);
 
-        // The host state's own values are those of the active slot.
         if (fromHost && index == activeSlot)
-            continue;
+        {
+            // Its values are the host state's own, and are loaded already.
+            captureLive (slot);
+        }
+        else
+        {
+            const auto* content = preset->getChildByName ("Veldenhaus");
+            readPresetElement (slot, content != nullptr ? *content : *preset);
+            slot.dirty = fromHost;
+            ++runningNumber;
+        }
 
-        const auto* content = preset->getChildByName ("Veldenhaus");
-        readPresetElement (slot, content != nullptr ? *content : *preset);
-        slot.dirty = fromHost;
-        ++runningNumber;
-
-        if (! fromHost)
+        if (! fromHost || (isOther && isUserSlot (index)))
             slot.savedValues = slot.values;
     }
 }
@@ -159,9 +163,15 @@ void ParamManager::writeHostState (juce::XmlElement& root)
         if (b != bActive)
         {
             if (linked)
+            {
                 state->setAttribute ("_Linked_", 1);
+            }
             else
+            {
+                state->setAttribute ("_No_", slotToProgramNumber (getState (b).program));
+                state->setAttribute ("_Name_", getState (b).name);
                 writePresetContent (getState (b), *state, true);
+            }
         }
     }
 }
@@ -182,14 +192,9 @@ void ParamManager::readHostState (const juce::XmlElement& root)
 
     if (presets != nullptr)
     {
-        const int slot = juce::jlimit (0, getNumSlots() - 1,
-                                       programNumberToSlot (presets->getIntAttribute ("active", 1)));
-
-        if (slot != currentProgram)
-        {
-            setCurrentProgram (slot);
-            updateDefaults (getSlot (slot));
-        }
+        setCurrentProgram (juce::jlimit (0, getNumSlots() - 1,
+                                         programNumberToSlot (presets->getIntAttribute ("active", 1))));
+        updateDefaults (getCurrentSlot());
     }
 
     for (const bool b : { false, true })
@@ -204,7 +209,15 @@ void ParamManager::readHostState (const juce::XmlElement& root)
                 linked = state->getBoolAttribute ("_Linked_");
 
                 if (! linked)
-                    readPresetElement (getState (b), *state);
+                {
+                    auto& content = getState (b);
+                    readPresetElement (content, *state);
+                    content.savedValues = content.values;
+                    content.program = programNumberToSlot (state->getIntAttribute ("_No_"));
+                    content.name = state->getStringAttribute ("_Name_");
+                    content.version = PresetSlot::unknownVersion;
+                    content.dirty = true;
+                }
             }
         }
     }

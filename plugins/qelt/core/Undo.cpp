@@ -76,16 +76,7 @@ PresetState PresetStateManager::captureParameter (int index) const
 
 PresetState PresetStateManager::captureLiveState() const
 {
-    PresetState entry (PresetStateKind::presetRestore);
-
-    auto slot = params->captureCurrentSlot();
-    entry.values = std::move (slot.values);
-    entry.stringValues = std::move (slot.stringValues);
-    entry.name = slot.name;
-    entry.presetVersion = slot.version;
-    entry.edited = slot.dirty;
-    entry.index = params->getCurrentProgram();
-    return entry;
+    return PresetState (PresetStateKind::presetRestore, params->captureCurrentProgram());
 }
 
 /** The way back to the current program, with its values: somebody else may replace or delete the preset. If that has
@@ -94,7 +85,7 @@ PresetState PresetStateManager::captureProgram() const
 {
     auto entry = captureLiveState();
 
-    if (entry.edited || ! params->isOutdated (entry.index))
+    if (entry.dirty || ! params->isOutdated (entry.program))
         entry.kind = PresetStateKind::programChange;
 
     return entry;
@@ -115,6 +106,7 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
         case PresetStateKind::presetRestore:
             inverse = captureLiveState();
             inverse.tookBackChoice = entry.tookBackChoice;
+            inverse.movedEdits = entry.movedEdits;
             break;
 
         case PresetStateKind::abSwitch:
@@ -132,10 +124,7 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
 
                 // A copy overwrites its target; linking the states again loses the inactive one.
                 const bool b = entry.wasLinked ? ! params->isBActive() : entry.kind == PresetStateKind::copyAToB;
-                const auto& overwritten = params->getState (b);
-                inverse.kind = b ? PresetStateKind::copyAToB : PresetStateKind::copyBToA;
-                inverse.values = overwritten.values;
-                inverse.stringValues = overwritten.stringValues;
+                inverse = PresetState (b ? PresetStateKind::copyAToB : PresetStateKind::copyBToA, params->getState (b));
             }
 
             break;
@@ -171,16 +160,6 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
 
 void PresetStateManager::apply (const PresetState& entry)
 {
-    const auto loadValues = [&] (bool respectRecallFlags = false)
-    {
-        for (size_t i = 0; i < entry.values.size(); ++i)
-            if (auto& parameter = params->getParameter (int (i));
-                ! (respectRecallFlags && parameter.hasFlag (parameterIsNotRecalled)))
-                parameter.setValue (entry.values[i], true);
-
-        params->replaceStringValues (entry.stringValues);
-    };
-
     const auto setNormalised = [this] (int index, float value)
     {
         params->getParameter (index).setNormalisedValue (value, true, changedForAll | changedWithState);
@@ -193,21 +172,25 @@ void PresetStateManager::apply (const PresetState& entry)
             break;
 
         case PresetStateKind::programChange:
-            params->selectProgram (entry.index, true);
-
-            // A project's history goes to the preset as it is now, and needs the values only if that is gone.
-            if (! entry.values.empty() && ! (entry.fromProject && params->getCurrentSlot().name == entry.name))
+            // A project's history goes to the user's preset as it is now, and needs the values only if that is gone.
+            if (entry.values.empty() || (entry.fromProject && params->isUserSlot (entry.program)
+                                         && params->getSlot (entry.program).name == entry.name))
             {
-                loadValues (true);
-                params->returnToVersion (entry.presetVersion, entry.name, entry.edited);
+                params->selectProgram (entry.program, true);
+                break;
             }
 
+            params->saveLiveToStores();
+            params->loadState (entry, true, true);
             break;
 
         case PresetStateKind::presetRestore:
-            params->selectProgram (entry.index, false);
-            loadValues();
-            params->returnToVersion (entry.presetVersion, entry.name, entry.edited);
+            params->saveLiveToStores();
+
+            if (entry.movedEdits)
+                params->restoreSlot (params->getCurrentProgram());
+
+            params->loadState (entry, false, true);
             break;
 
         case PresetStateKind::abSwitch:
@@ -216,27 +199,15 @@ void PresetStateManager::apply (const PresetState& entry)
 
         case PresetStateKind::copyAToB:
         case PresetStateKind::copyBToA:
-        {
-            const bool b = entry.kind == PresetStateKind::copyAToB;
-
             // While they are still linked, both have to catch up with the live state.
             params->saveLiveToStores();
-            params->setStatesLinked (entry.wasLinked);
 
             if (entry.wasLinked)
-                break;
+                params->linkStates();
+            else
+                params->replaceState (entry.kind == PresetStateKind::copyAToB, entry);
 
-            if (b == params->isBActive())
-                loadValues();
-
-            auto& state = params->getState (b);
-
-            for (size_t i = 0; i < entry.values.size(); ++i)
-                state.setValue (int (i), entry.values[i]);
-
-            state.stringValues = entry.stringValues;
             break;
-        }
 
         case PresetStateKind::rename:
             params->renameSlot (params->getCurrentProgram(), entry.name);
@@ -345,10 +316,10 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
         case PresetStateKind::programChange:
         {
             // A later version may have more places.
-            const bool isThere = params->isValidSlot (entry.index)
-                              && params->getSlot (entry.index).version == entry.presetVersion;
+            const bool isThere = params->isValidSlot (entry.program)
+                              && params->getSlot (entry.program).version == entry.version;
             return "Change the current preset back to "
-                 + quote (entry.values.empty() || isThere ? getProgramName (entry.index) : entry.name);
+                 + quote (entry.values.empty() || isThere ? getProgramName (entry.program) : entry.name);
         }
 
         case PresetStateKind::presetRestore:

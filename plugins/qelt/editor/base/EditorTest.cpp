@@ -186,6 +186,14 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
     processor.setStateInformation (song.getData(), int (song.getSize()));
     expectPresets ("Theirs: Theirs(song)");
 
+    // A turned knob marks the preset, though not for the host.
+    const float before = processor.getParams().getParameter (gain).getNormalisedValue();
+    processor.setParameterValue (gain, 0.9f);
+    expectPresets ("Theirs *: Theirs *(song)");
+    EXPECT_EQ (processor.getProgramName (firstUserSlot), "Theirs");
+    processor.setParameterValue (gain, before);
+    expectPresets ("Theirs: Theirs(song)");
+
     // The song is open while another track saves a preset.
     ASSERT_TRUE (Processor().getPresetState().saveAsUserPreset ("Mine").wasOk());
     state.refreshUserPresets();

@@ -148,7 +148,7 @@ void VeldenhausEditor::setUpToolbar()
         add (button, tooltip, lookAndFeel, text, [this, change]
         {
             std::invoke (change, presetState);
-            tellHostOfValues();
+            tellHostOfProgram();
         });
     };
 
@@ -208,7 +208,7 @@ void VeldenhausEditor::fillPresetBox()
         if (slot == params.getFirstUserSlot())
             presetBox.getRootMenu()->addSeparator();
 
-        juce::PopupMenu::Item item (presetState.getProgramName (slot));
+        juce::PopupMenu::Item item (presetState.getProgramName (slot) + (params.isEdited (slot) ? " *" : ""));
         item.setID (slot + 1).setEnabled (params.isSelectable (slot));
 
         // Only the list shows this, not the box itself.
@@ -222,6 +222,7 @@ void VeldenhausEditor::fillPresetBox()
     }
 
     presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
+    presetShownAsEdited = params.isEdited (params.getCurrentProgram());
 }
 
 void VeldenhausEditor::updateToolbar()
@@ -250,7 +251,10 @@ void VeldenhausEditor::updateToolbar()
         redoButton.setTooltip (presetState.getRedoDescription());
     }
 
-    if (presetState.takeProgramsChanged())
+    const bool markChanged = presetState.takeValuesChanged()
+                          && params.isEdited (params.getCurrentProgram()) != presetShownAsEdited;
+
+    if (presetState.takeProgramsChanged() || markChanged)
         fillPresetBox();
 
     if (presetState.takeCurrentProgramChanged())
