@@ -119,15 +119,13 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
         // 0.9 and 0.1 in single precision, whose sum is 1.
         makeupGain = 0.9f * makeupGain + 0.10000002384185791 * makeupTarget;
 
+        double gainRatio = 1.0;
+
         if (bypassMixes[i] < engineRests)
         {
             output = wet[numWet] * state.noise.next() * static_cast<Sample> (makeupGain);
-            state.gainRatio = gainRatios[numWet];
+            gainRatio = gainRatios[numWet];
             ++numWet;
-        }
-        else
-        {
-            state.gainRatio = 1.0;
         }
 
         output += (dry[i] - output) * bypassMixes[i + 1];
@@ -137,7 +135,7 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
         left[i] = static_cast<Sample> (output[0]);
         right[i] = static_cast<Sample> (output[1]);
 
-        gainReduction = state.grFollower.process (toGrReading (state.gainRatio));
+        gainReduction = state.grFollower.process (toGrReading (gainRatio));
         vu = state.vuFollower.process ((std::abs (output[0]) + std::abs (output[1])) / 2.0);
     }
 

@@ -55,7 +55,6 @@ private:
     {
         GainNoise noise;
         sorrelton::MeterFollower vuFollower, grFollower;
-        double gainRatio = 1.0;
         Stereo output {}; // of the last sample
     };
 

@@ -507,6 +507,7 @@ void ParamManager::loadState (const ProgramState& state, bool respectRecallFlags
         returnToVersion (state);
     }
 
+    // A double click on a knob leads to the preset's value, not to the state's.
     updateDefaults (getCurrentSlot());
 }
 

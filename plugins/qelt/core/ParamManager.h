@@ -119,7 +119,7 @@ public:
     int slotToProgramNumber (int slot) const;
     int programNumberToSlot (int number) const;
 
-    /** Whether the current program has been edited since it was loaded or stored. */
+    /** Whether "Reset to Original State" would change anything, also what presets don't recall. */
     bool liveDiffersFromStoredSlot() const;
 
     /** Whether a program differs from its preset in what a preset recalls. One that a project brought is compared with

@@ -207,6 +207,16 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
     // Now it is in the file, too.
     ASSERT_TRUE (state.overwriteUserPreset (firstUserSlot + 1, "Theirs", "Theirs").wasOk());
     expectPresets ("Theirs: Mine Theirs");
+
+    // A knob is turned in B, which then gets another preset.
+    state.copyAToB();
+    state.selectB();
+    processor.setParameterValue (gain, 0.9f);
+    expectPresets ("Theirs *: Mine Theirs *");
+    state.setCurrentProgram (firstUserSlot);
+    expectPresets ("Mine: Mine Theirs *");
+    state.selectA();
+    expectPresets ("Theirs: Mine Theirs");
 }
 
 TEST_F (EditorTest, ReturnLosesNoPreset)

@@ -251,14 +251,12 @@ void VeldenhausEditor::updateToolbar()
         redoButton.setTooltip (presetState.getRedoDescription());
     }
 
+    const bool otherProgram = presetState.takeCurrentProgramChanged();
     const bool markChanged = presetState.takeValuesChanged()
                           && params.isEdited (params.getCurrentProgram()) != presetShownAsEdited;
 
-    if (presetState.takeProgramsChanged() || markChanged)
+    if (presetState.takeProgramsChanged() || otherProgram || markChanged)
         fillPresetBox();
-
-    if (presetState.takeCurrentProgramChanged())
-        presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
 }
 
 /** After a click, Return would press a button again, and the arrow keys would go on choosing from a list, though the
