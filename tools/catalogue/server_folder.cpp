@@ -128,9 +128,13 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
         news.push_back(ZFormat("{0} is no longer a beta.", getFile(version)));
     entry.SetAttribute("time", ZDateTime::FromSeconds(time).ToText());
     entry.SetAttribute("size", ZFile::GetSize(GetPath(getFile(version))));
-    ZXmlItem& listed = database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
+    ZXmlItem& versions = database.GetOrAddSubItem("versions");
+    ZXmlItem& listed = versions.GetOrAddSubItemWhere("v", "name", version);
     for (ZXmlItem* item : {&entry, &listed})
         isBeta ? item->SetAttribute("beta", 1) : item->RemoveAttribute("beta");
+    // Clients take the last one for the newest, and a fix may have come out during the trial.
+    entry.MoveTo(entries, entries.end());
+    listed.MoveTo(versions, versions.end());
 }
 
 void ServerFolder::Save()
