@@ -1,5 +1,6 @@
 #include "data/file/foreign_file.h"
 #include "data/file/testing/test_folder.h"
+#include "platform/system.h"
 
 class ForeignFile : public FolderTest { };
 
@@ -7,6 +8,7 @@ class ForeignFile : public FolderTest { };
 TEST_F(ForeignFile, OnlyTheUsersFoldersAreGivenBackToHim)
 {
     const std::string formerHome = std::getenv("HOME");
+    const ZString user = ZString::FromFileName(platform::UserName());
     for (const char* name : {"new/Music", "home/Bob's & Ann's", "home/.config/Corvinta/Downloader/PKG"})
         ZFile::CreatePath(Path(name));
     const struct {
@@ -15,8 +17,9 @@ TEST_F(ForeignFile, OnlyTheUsersFoldersAreGivenBackToHim)
         ZString folder;
         ZString command;
     } cases[] = {
-        {"new", "root", Path("new/Music"), "-R --from=root root '" + Path("new/Music") + "'"},
-        {"home", "12345", Path("home/Bob's & Ann's"), "--from=12345 root '" + Path("home/Bob'\\''s & Ann'\\''s") + "'"},
+        {"new", "root", Path("new/Music"), "-R --from=root " + user + " '" + Path("new/Music") + "'"},
+        {"home", "12345", Path("home/Bob's & Ann's"),
+            "--from=12345 " + user + " '" + Path("home/Bob'\\''s & Ann'\\''s") + "'"},
         {"home", "root", Path("home/.config/Corvinta/Downloader/PKG"), " '" + Path("home/.config/Corvinta") + "'"},
         {"home", "root", "/dev/shm", " '/dev/shm'"},
         {"home", "daemon", Path("home/.config"), ""},

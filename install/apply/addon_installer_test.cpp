@@ -1113,6 +1113,13 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         platform::testing::SetAccess(folder.c_str(), 0755);
         return isRefused && ZAddonList(target.sampleRoot, "C.zproduct").GetInstalledVersion() == 1;
     }));
+    // After "sudo cp -r" the sounds aren't taken for files that the user has changed.
+    for (const char* path : {"samples/closed", "samples/closed/1.wav"})
+        EXPECT_EQ(chown(Path(path).ToUtf8().c_str(), 0, 0), 0);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        return Uninstall("C.zproduct").find("belongs to root, and you may not write there") != std::string::npos
+            && ZAddonList(target.sampleRoot, "C.zproduct").version == 1;
+    }));
 
     // Somebody who can't look at a list is told so.
     platform::testing::SetAccess(Path("samples/InstalledAddons").ToUtf8().c_str(), 0700);

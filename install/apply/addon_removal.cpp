@@ -1,5 +1,6 @@
 #include "install/apply/addon_removal.h"
 #include "data/file/file.h"
+#include "data/file/foreign_file.h"
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
@@ -29,8 +30,12 @@ public:
             FindFolder(part);
         if (!m_result.missingFolders.empty())
             return {m_result.missingFolders};
-        for (Part& part : m_parts)
+        for (Part& part : m_parts) {
             part.plan = PlanRemoval(part.folder, part.list);
+            for (const ZAddonStep& step : part.plan)
+                if (!step.obstacle.IsEmpty())
+                    RefuseClosedFolder(GetDirectory(step.obstacle));
+        }
 
         // A removal that is killed or interrupted leaves less than a version.
         SaveVersions(false);
