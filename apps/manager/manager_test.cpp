@@ -1473,7 +1473,7 @@ TEST_F(ManagerTest, OfflineDataKeepsItsVersionInASilentRun)
 TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)
 {
     server->AddPlugins({"Alpha"}, "17.01");
-    OfferSetup("02.12", "thesis.txt");
+    OfferSetup("99.12", "thesis.txt");
     ZXmlItem& addon = server->addons.AddSubItem("item");
     addon.SetAttribute("name", "Strings");
     addon.SetAttribute("url", "/download/zharborkeep/thesis.txt");
@@ -1566,7 +1566,7 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
-    const ZString newest = Path("stick/ZHarborkeep_02_12_setup.bin");
+    const ZString newest = Path("stick/ZHarborkeep_99_12_setup.bin");
     for (const char* ending : {"", ".md5"})
         ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.bin") + ending), newest + ending);
     {
@@ -1588,11 +1588,11 @@ TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     PrepareOfflineData(false, {});
-    OfferSetup("02.12", "ZHarborkeep_02_12_setup.bin");
+    OfferSetup("99.12", "ZHarborkeep_99_12_setup.bin");
     for (const char* ending : {"", ".md5"})
         ZFile::CopyToFolder(
-            server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.bin") + ending), Path("stick"));
-    Damage(Path("stick/ZHarborkeep_02_12_setup.bin"));
+            server->GetPath(ZString("zharborkeep/ZHarborkeep_99_12_setup.bin") + ending), Path("stick"));
+    Damage(Path("stick/ZHarborkeep_99_12_setup.bin"));
     auto manager = Start("a", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
     EXPECT_FALSE(manager->isReplaced);
@@ -1634,7 +1634,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
 {
     server->Save();
     const ZString started = Path("started");
-    const std::string setup = OfferSetup("02.12", "s_setup.bin");
+    const std::string setup = OfferSetup("99.12", "s_setup.bin");
     const ZString found = GetSystemPath(ZFolder::Downloads) + "/s_setup.bin";
     const struct {
         const char* what;
@@ -1646,13 +1646,13 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         bool isStarted;
         const char* requests;
     } cases[] = {
-        {"new", "02.12", "", setup, true, true, "s_setup.bin "},
-        {"found", "02.12", setup, setup, true, true, ""},
-        {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.bin "},
-        {"no list", "02.12", setup, setup, false, false, ""},
-        {"no program", "02.12", "", "nothing", true, false, "s_setup.bin "},
-        {"fails", "02.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.bin "},
-        {"installs nothing", "02.12", "", "#!/bin/sh\n", true, false, "s_setup.bin "},
+        {"new", "99.12", "", setup, true, true, "s_setup.bin "},
+        {"found", "99.12", setup, setup, true, true, ""},
+        {"found, but something else", "99.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.bin "},
+        {"no list", "99.12", setup, setup, false, false, ""},
+        {"no program", "99.12", "", "nothing", true, false, "s_setup.bin "},
+        {"fails", "99.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.bin "},
+        {"installs nothing", "99.12", "", "#!/bin/sh\n", true, false, "s_setup.bin "},
         {"no newer version", "02.11.1", "", setup, true, false, ""},
     };
     for (const auto& c : cases) {
@@ -1681,12 +1681,12 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         } else {
             // The manager starts all the same.
             EXPECT_FALSE(manager->model.GetCatalogue().addonList.GetAttributes().empty());
-            EXPECT_EQ(dialogs.HasSaid("Cannot perform Harborkeep self update"), c.version == std::string("02.12"));
+            EXPECT_EQ(dialogs.HasSaid("Cannot perform Harborkeep self update"), c.version == std::string("99.12"));
             EXPECT_EQ(dialogs.HasSaid("The disk is full."), c.what == std::string("fails"));
         }
     }
     // Whoever starts the older program again gets the newer one at once.
-    OfferSetup("02.12", "s_setup.bin");
+    OfferSetup("99.12", "s_setup.bin");
     EXPECT_TRUE(Start("a")->isReplaced);
     ZFile::Delete(started);
     EXPECT_TRUE(Start("a")->isReplaced);
@@ -1712,12 +1712,12 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
 TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
 {
     constexpr int64_t MB = 1 << 20;
-    const char* const name = "ZHarborkeep_02_12_setup.bin";
+    const char* const name = "ZHarborkeep_99_12_setup.bin";
     const ZString folder = GetSystemPath(ZFolder::OwnTemporary);
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     PrepareOfflineData(false, {});
-    Publish(name, OfferSetup("02.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
+    Publish(name, OfferSetup("99.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
     for (const char* ending : {"", ".md5"})
         ZFile::CopyToFolder(server->GetPath(ZFormat("zharborkeep/{0}{1}", name, ending)), Path("stick"));
     const ZString downloads = GetSystemPath(ZFolder::Downloads);
@@ -1748,10 +1748,10 @@ TEST_F(ManagerTest, ASetupThatDoesntFitIsntFetched)
 TEST_F(ManagerTest, ASetupIsNotStartedWithoutRoomForItsProgram)
 {
     constexpr int64_t MB = 1 << 20;
-    const char* const name = "ZHarborkeep_02_12_setup.bin";
+    const char* const name = "ZHarborkeep_99_12_setup.bin";
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
-    Publish(name, OfferSetup("02.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
+    Publish(name, OfferSetup("99.12", name) + "exit 0\n" + std::string(2 * MB, 'x'));
     const ZString programs = GetSystemPath(ZFolder::Programs);
     ZFile::CreatePath(programs);
     const platform::testing::SmallDisk disk(programs.ToUtf8(), SpareRoom + MB);
@@ -1781,7 +1781,7 @@ TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
         EXPECT_TRUE(dialogs.said.empty());
     }
     // Without the newer version of the program, this one starts.
-    OfferSetup("02.12", "s_setup.bin");
+    OfferSetup("99.12", "s_setup.bin");
     http->AddFault({.path = "s_setup.bin", .stallAt = 0});
     dialogs.onWait = [](const ZDialogs::Wait& wait) {
         if (wait.caption.Find(u"Updating now") > 0)

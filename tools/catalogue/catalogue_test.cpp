@@ -272,6 +272,22 @@ TEST_F(CatalogueTest, ABetaBecomesARelease)
     EXPECT_EQ(Read("server"), released);
 }
 
+TEST_F(CatalogueTest, ATrialIsReleasedAfterAFix)
+{
+    const ZString description = Save(
+        "catalogue.xml", R"(<catalogue><category name="E" columns="4"><item name="Alpha"/></category></catalogue>)");
+    const auto publish = [&](const char* version, bool isBeta = false) {
+        Save("built/VST/Alpha.so", version);
+        ASSERT_EQ(Publish(description, Path("built"), version, isBeta), 0);
+    };
+    publish("17.01");
+    publish("17.03", true);
+    publish("17.02");
+    publish("17.03");
+    EXPECT_EQ(Manage({"/silent"}), 0);
+    EXPECT_EQ(Read("home/.vst/Corvinta"), "Alpha.so=17.03");
+}
+
 TEST_F(CatalogueTest, WhatTheDatabaseNamesStaysOnTheServer)
 {
     const ZString description = Save(
@@ -292,7 +308,7 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
                 <update version="2" source="strings"/>
             </addon>
             <addon name="Kit" type="Thrumwell" source="kit" www="/kit"/>
-            <manager version="02.12" source="setup"/>
+            <manager version="99.12" source="setup"/>
         </catalogue>)");
     Save("setup", "program");
     Save("strings.jpg", "picture");
@@ -324,7 +340,7 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     const auto getSize = [&](const char* name) { return ZFile::GetSize(Path("server/download/Addons/") + name); };
     EXPECT_EQ(list.FindSubItemWhere("item", "name", "Strings")->GetAttributeText("size"),
         FormatByteSize(getSize("Strings.zproduct") + getSize("Strings_2.zproduct")));
-    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.bin")), "program");
+    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_99_12_setup.bin")), "program");
 }
 
 TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
@@ -375,13 +391,14 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     const std::string started = Path("started").ToUtf8();
     const ZString newer = Save("newer.sh", "#!/bin/sh\n[ \"$2\" != /help ] || exit 3\n: >'" + started + "'\n");
     Save("catalogue.xml",
-        "<catalogue><manager version=\"02.12\" source=\"" + makeSetup("newer", newer.ToUtf8()) + "\"/></catalogue>");
+        "<catalogue><manager version=\"99.12\" source=\"" + makeSetup("newer", newer.ToUtf8()) + "\"/></catalogue>");
     ASSERT_EQ(Publish(description, {}, "17.01"), 0);
     TestDialogs dialogs;
     EXPECT_EQ(ZManager({}, GetDataPath_User("Downloader"), dialogs).Start(), ZManager::Started::Replaced);
     EXPECT_EQ(Load(Path("home/.local/opt/Corvinta/ZHarborkeep")), Load(newer));
     EXPECT_FALSE(ZFile::Exists(Path("started")));
-    EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.bin").ToUtf8(), "/run"}), 0);
+    EXPECT_EQ(
+        Run("sh", {Path("newer/download/zharborkeep/" + GetManagerSetupName(ManagerVersion)).ToUtf8(), "/run"}), 0);
     EXPECT_TRUE(ZFile::Exists(Path("started")));
 }
 

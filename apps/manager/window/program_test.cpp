@@ -555,10 +555,10 @@ TEST_F(ProgramTest, ANewerVersionTakesTheProgramsPlace)
     const std::string script = "#!/bin/sh\nprogram=$HOME/.local/opt/Corvinta/ZHarborkeep\nmkdir -p \"${program%/*}\"\n"
                                "cat >\"$program\" <<'END'\n"
         + MakeRecorder() + "END\nchmod +x \"$program\"\n";
-    const ZString name = GetManagerSetupName("02.12");
+    const ZString name = GetManagerSetupName("99.12");
     server->PublishFile("zharborkeep/" + name, [&](ZStream& file) { file.Write(script.data(), std::ssize(script)); });
     ZXmlItem& setup = server->GetManagers().AddSubItem("zharborkeep");
-    setup.SetAttribute("version", "02.12");
+    setup.SetAttribute("version", "99.12");
     setup.SetAttribute("setupname", name);
     server->Save();
     program.emplace(std::vector<std::string>{ZHARBORKEEP_PROGRAM, "/launchfromplugin"});
