@@ -1138,7 +1138,7 @@ TEST_F(ManagerTest, AnAddonsAddressReplacesNoOtherFileOfTheDownloadFolder)
     const ZString notes = Save("downloads/Corvinta/notes.txt", "mine");
     manager->SetAddonFolder(Path("downloads"));
     manager->addons.Switch(manager->model.addons[0]);
-    EXPECT_TRUE(WaitFor([&] { return !manager->IsWorking(); }));
+    EXPECT_TRUE(WaitFor([&] { return !manager->model.addons[0].IsQueued(); }));
     EXPECT_EQ(Load(notes), "mine");
     EXPECT_EQ(manager->GetStatusText(), "Unknown addon type /download/notes.txt");
 }

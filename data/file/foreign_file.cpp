@@ -33,10 +33,8 @@ void RefuseClosedFolder(const ZString& folder)
     if (!platform::IsClosed(place))
         return;
     const ZString owner = ZString::FromFileName(platform::GetOwner(place));
-    // A whole disk may also hold the backup of a system, which stays root's.
-    const bool isDisk = platform::GetMountPoint(place) == place;
     throw ZException(ZFormat("\"{0}\" belongs to {1}, and you may not write there. Choose another folder.{2}", folder,
-                         owner, DescribeWayBack(owner, folder, "try again", !isDisk)),
+                         owner, DescribeWayBack(owner, folder, "try again", platform::GetMountPoint(place) != place)),
         ZErrorCode::Refused);
 }
 
@@ -46,6 +44,9 @@ ZString DescribeWayBack(const ZString& owner, const ZString& folder, const char*
     std::string place = platform::ResolveLinks(ToSystemPath(folder));
     const std::string home = platform::ResolveLinks(platform::HomeFolder());
     if ((hasAccount && owner != "root") || place.empty() || home.empty())
+        return {};
+    // A whole disk may also hold the backup of a system, which stays root's.
+    if (withContent && platform::GetMountPoint(place) == place)
         return {};
     // The disks of the system lie on the way to the home folder.
     if (!place.starts_with(home + '/') && home.starts_with(platform::GetMountPoint(place)))

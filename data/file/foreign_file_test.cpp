@@ -21,7 +21,7 @@ TEST_F(ForeignFile, OnlyTheUsersFoldersAreGivenBackToHim)
         {"home", "12345", Path("home/Bob's & Ann's"),
             "--from=12345 " + user + " '" + Path("home/Bob'\\''s & Ann'\\''s") + "'"},
         {"home", "root", Path("home/.config/Corvinta/Downloader/PKG"), " '" + Path("home/.config/Corvinta") + "'"},
-        {"home", "root", "/dev/shm", " '/dev/shm'"},
+        {"home", "root", "/dev/shm", ""},
         {"home", "daemon", Path("home/.config"), ""},
         {"home", "root", Path("new/Music"), ""},
         {"home", "root", Path("home/missing"), ""},

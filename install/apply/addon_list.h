@@ -70,7 +70,7 @@ enum class ZFileOwner {
     Addon,
     // It is another user's, and an addon that he has installed needs it, or only he may replace it.
     OtherUser,
-    // All else, and whatever LeadsOut.
+    // All else, and what lies behind a link that isn't followed (LeadsOut).
     User,
 };
 

@@ -7,6 +7,7 @@ ZString JoinForBox(ZStringArray lines)
 {
     constexpr size_t MaxShown = 10;
     if (lines.size() > MaxShown) {
+        WriteToLog(Join(lines, u"\n"));
         const size_t more = lines.size() - MaxShown;
         lines.resize(MaxShown);
         lines.push_back(ZFormat("The log names {0} more.", more));

@@ -161,12 +161,8 @@ void ZAddons::KeepFolders()
 
 void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder)
 {
-    ZString former;
-    // Of settings that can't be read the folder is unknown, and can be chosen anew.
-    Attempt("Get folder", [&] { former = get(); });
     set(folder);
-    if (former != get())
-        m_newFolder = get();
+    m_newFolder = get();
     LookAgain();
     BeginChanges();
 }
@@ -427,11 +423,6 @@ ZAddons::File ZAddons::Identify(const ZString& path)
     return {path, nullptr, 0, false};
 }
 
-static ZString ListForBox(const std::set<ZString>& paths)
-{
-    return JoinForBox({paths.begin(), paths.end()});
-}
-
 void ZAddons::TellOfKeptSounds(const File& file)
 {
     const std::set<ZString> files = std::exchange(m_keptSounds[file.GetName()], {});
@@ -439,7 +430,7 @@ void ZAddons::TellOfKeptSounds(const File& file)
         m_services.dialogs.Inform(EscapeXmlText(ZFormat(
             "These files have been changed, or were there before, so {0} has left them as they are:\n\n{1}\n\nTo get "
             "its own sounds, move these elsewhere and {2}.",
-            file.GetName(), ListForBox(files),
+            file.GetName(), JoinForBox({files.begin(), files.end()}),
             file.addon ? "double-click \"Installed version\" on its tile" : "install it again")));
 }
 
@@ -648,7 +639,7 @@ void ZAddons::TellOfRemovals()
     ZStringArray kept;
     const auto tellWhy = [&](const char* text, const std::set<ZString>& paths) {
         if (!paths.empty())
-            kept.push_back(ZFormat(text, ListForBox(paths)));
+            kept.push_back(ZFormat(text, JoinForBox({paths.begin(), paths.end()})));
     };
     tellWhy("These files have been changed, or were there before, so they stay:\n\n{0}\n\nDelete those that you don't "
             "need.",
@@ -662,12 +653,13 @@ void ZAddons::TellOfRemovals()
     if (!kept.empty())
         m_services.dialogs.Inform(EscapeXmlText(Join(kept, u"\n\n")));
     if (!removed.othersAddons.empty())
-        m_services.dialogs.Inform(EscapeXmlText("These addons stay.\n\n" + ListForBox(removed.othersAddons)));
+        m_services.dialogs.Inform(EscapeXmlText(
+            "These addons stay.\n\n" + JoinForBox({removed.othersAddons.begin(), removed.othersAddons.end()})));
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(EscapeXmlText(failure
             + " These folders can't be reached, or don't have the list of what was installed there. Another drive may "
               "be mounted there:\n\n"
-            + ListForBox(removed.missingFolders)
+            + JoinForBox({removed.missingFolders.begin(), removed.missingFolders.end()})
             + "\n\nIs that drive lost for good?\n\n\"Yes\" forgets these folders and removes the rest, which is also "
               "right when you have deleted the sounds yourself. With \"No\", mount the drive there and try again. If "
               "the sounds are there all the same, install the addons again and then remove them.")))
