@@ -7,6 +7,7 @@
 #include "platform/file.h"
 #include "platform/folders.h"
 #include "platform/testing/faults.h"
+#include "runtime/shared_settings.h"
 #include <filesystem>
 
 using namespace std::chrono_literals;
@@ -612,6 +613,17 @@ TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
     }));
     EXPECT_EQ(Join(dialogs.said, u"\n"), "");
     EXPECT_EQ(TakeRequests(".zproduct"), "");
+}
+
+TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
+{
+    ZFile::Delete(GpuSettings.GetPath());
+    PublishFluteAndOboe(1);
+    auto manager = Start("m");
+    EXPECT_FALSE(GpuSettings.Load().HasAttribute("SampleRoot"));
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), GetSystemPath(ZFolder::Music) + "/Samples");
 }
 
 TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)

@@ -2,6 +2,7 @@
 #include "data/tree/tree_file.h"
 #include "gui/controls/edit.h"
 #include "gui/dialogs/documentation.h"
+#include "gui/dialogs/help_text.h"
 #include "install/model/settings.h"
 
 namespace {
@@ -112,6 +113,16 @@ TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
     ZInstallerSettings settings(GetData());
     EXPECT_FALSE(ZInstallOptions(settings, true).checkAutoClearPkgs);
+}
+
+TEST_F(WindowTest, TheHelpOfTheSettingsExplainsTheirFolders)
+{
+    Use([&] {
+        OpenTab(Settings);
+        for (const auto& [panel, folder] : {std::pair("PluginSettingsPanel", u"VST plugins directory"),
+                 {"AddonSettingsPanel", u"ZTonewright sample path"}})
+            User::With<ZControl>(panel, [&](ZControl& c) { return CollectSubControlHelp(c).Find(folder) >= 0; });
+    });
 }
 
 TEST_F(WindowTest, EscapeInAFolderThatIsBeingTypedPutsTheOldOneBack)
