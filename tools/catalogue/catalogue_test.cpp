@@ -67,8 +67,12 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
                 <item name="Unbuilt"/>
             </category>
             <files path="Data/Sounds" source="sounds" destination="{userdata}/Sounds"/>
+            <files path="USER_PRESETS_BYPLUGIN" flags="ubypluginname" source="notes"
+                destination="{userdata}/Notes"/>
         </catalogue>)");
     Save("sounds/deep/a.wav", "sound");
+    Save("notes/Alpha.txt", "alpha");
+    Save("notes/Alpha Pro.txt", "pro");
     Save("pictures/Alpha.png", "picture");
     Save("built/VST/Alpha.so", "alpha 1");
     Save("built/VST/Alpha Pro.so", "pro 1");
@@ -82,6 +86,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     EXPECT_EQ(Read("home/.vst/Corvinta"), "Alpha.so=alpha 1");
     EXPECT_EQ(Read("home/.vst3/Corvinta"), "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 1;Mine.vst3/Mine.so=mine");
     EXPECT_EQ(Read("home/.config/Corvinta/Sounds"), "deep/a.wav=sound");
+    EXPECT_EQ(Read("home/.config/Corvinta/Notes"), "Alpha.txt=alpha");
     EXPECT_EQ(Manage({"/silent", "Unbuilt"}), 5);
     EXPECT_EQ(Read("server/download/PluginPictures"), "Alpha00.png=picture");
 
