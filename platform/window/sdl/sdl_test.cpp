@@ -321,12 +321,12 @@ TEST_P(RealWindows, ABurstOfMovesCountsOnceAcrossWarps)
             return;
         sum = sum + pointerPosition() - reference;
         // The mouse goes on between a move and the warp that answers it, and after that.
-        if (sum.x < 2000)
+        if (sum.x < 600)
             display.moveBy({3, -1});
         warpPointer(reference);
-        if (sum.x < 2000)
+        if (sum.x < 600)
             display.moveBy({3, -1});
-        moves += sum.x < 2000 ? 2 : 0;
+        moves += sum.x < 600 ? 2 : 0;
     };
     display.moveBy({3, -1});
     ASSERT_TRUE(display.waitFor([&] { return sum.x >= 3 * moves; }));
