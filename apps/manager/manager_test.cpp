@@ -420,16 +420,19 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     server->AddAddon("Strings", 3);
     server->Save();
     auto manager = Start("a");
-    ZAddon& addon = manager->model.addons[0];
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(addon.GetInstalledVersion(), 3);
+    EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 3);
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 3");
     EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
 
     EXPECT_EQ(ChangeFolder(*manager, "samples"), "");
     // To a disk, which is then chosen in place of the folder on it.
+    manager.reset();
     ZFile::CreatePath(Path("disk"));
     ZFile::Rename(Path("samples"), Path("disk/moved"));
+    manager = Start("a");
+    ZAddon& addon = manager->model.addons[0];
+    EXPECT_TRUE(WaitFor([&] { return !addon.IsInstalled(); }));
     EXPECT_GE(ChangeFolder(*manager, "disk").Find(u"count as not installed: Strings."), 0);
     EXPECT_EQ(ChangeFolder(*manager, "disk/moved"), "");
     EXPECT_TRUE(addon.IsInstalled());
@@ -536,6 +539,8 @@ TEST_F(ManagerTest, SamplesInTheFolderForDrumsStaySamples)
         EXPECT_EQ(ChangeFolder(*manager, folder, GetThrumwellFactoryPath, SetThrumwellFactoryPath), "");
         EXPECT_TRUE(manager->model.addons[0].IsInstalled()) << folder;
     }
+    ZFile::Rename(Path("samples"), Path("moved"));
+    EXPECT_EQ(ChangeFolder(*manager, "new", GetThrumwellFactoryPath, SetThrumwellFactoryPath), "");
 }
 
 TEST_F(ManagerTest, AnAddonThatCantBeRemovedStaysInstalled)

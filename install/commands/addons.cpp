@@ -176,33 +176,34 @@ void ZAddons::LookAgain()
 ZWorker::Job ZAddons::LookUpJob()
 {
     const auto versions = std::make_shared<std::map<ZString, int32_t>>();
+    const auto missing = std::make_shared<ZStringArray>();
+    const ZString newFolder = std::exchange(m_newFolder, {});
     m_lookedUpRevision = m_model.GetRevision();
     return {
-        [versions] {
+        [=] {
             const ZAddonTarget target = GetTarget();
             RecordChosenFolders(target);
-            for (const ZAddonRecord& record : FindAddonRecords())
-                (*versions)[record.GetFile()] = FindInstalledVersion(record, target);
-        },
-        [this, versions, newFolder = std::exchange(m_newFolder, {})](const ZString& error) {
-            ZStringArray missing;
-            for (ZAddon& addon : m_model.addons) {
-                if (!error.IsEmpty() || addon.IsQueued())
-                    continue;
-                const int32_t version = (*versions)[addon.GetFirstFile()];
-                if (addon.IsInstalled() && !version)
-                    missing.push_back(addon.GetName());
-                addon.SetInstalledVersion(version);
+            for (const ZAddonRecord& record : FindAddonRecords()) {
+                const int32_t version = FindInstalledVersion(record, target);
+                (*versions)[record.GetFile()] = version;
+                const ZAddonPart sounds = IsDrumPack(record.GetFile()) ? ZAddonPart::Drums : ZAddonPart::Samples;
+                if (!version && record.GetVersion() && target.GetFolder(sounds).GetPath() == newFolder)
+                    missing->push_back(record.GetName());
             }
+        },
+        [=, this](const ZString& error) {
+            for (ZAddon& addon : m_model.addons)
+                if (error.IsEmpty() && !addon.IsQueued())
+                    addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
             if (std::exchange(m_installsAll, false))
                 RequestAll();
             m_services.worker.Wake();
-            if (!newFolder.IsEmpty() && !missing.empty())
+            if (!missing->empty())
                 m_services.dialogs.Inform(EscapeXmlText(
                     ZFormat("The list of your addons isn't in \"{0}\", so these now count as not installed: {1}.\n\n"
                             "Choose the folder that has \"InstalledAddons\" beside their sounds. Or move both to the "
                             "new one, and start ZHarborkeep again.",
-                        newFolder, Join(missing, u", "))));
+                        newFolder, Join(*missing, u", "))));
         },
     };
 }
