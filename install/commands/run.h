@@ -69,7 +69,7 @@ private:
         ZInstallerPackage* package = nullptr;
         // The plug-ins to install or remove.
         ZPluginFiles plugins;
-        // The worker writes these three.
+        // The worker writes these two.
         ZPackageResult result;
         ZInstalledPackage installed;
         bool remove = false;

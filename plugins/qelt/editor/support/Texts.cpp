@@ -61,10 +61,10 @@ juce::String filterName (const juce::String& name)
     juce::String result;
 
     for (const auto character : name)
-        if (character > 0xa0 || ascii.containsChar (character))
+        if (result.length() < maxNameLength && (character > 0xa0 || ascii.containsChar (character)))
             result << character;
 
-    return result.substring (0, maxNameLength);
+    return result;
 }
 
 //==============================================================================
