@@ -118,18 +118,13 @@ private:
     };
     std::map<ZString, Failure> m_laterTold;
     // What has come of the removals that were asked for together.
-    struct Removed {
+    struct Removed : ZAddonRemovalResult {
         int32_t count = 0;
-        std::set<ZString> keptFiles = {};
-        std::set<ZString> copies = {};
-        std::set<ZString> possibleCopies = {};
-        std::set<ZString> othersAddons = {};
         // The addons' names, and why. Addons often fail alike.
         ZStringArray failures = {};
         std::set<ZString> errors = {};
         // These have touched nothing, since they miss the folders.
         std::vector<Removal> untouched = {};
-        std::set<ZString> missingFolders = {};
     };
     Removed m_removed;
 
