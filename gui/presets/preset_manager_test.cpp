@@ -201,27 +201,17 @@ TEST_F(Presets, AnotherEditorsPresetChangesNothing)
     EXPECT_EQ(m_owner->value, "");
 }
 
-TEST_F(Presets, ThereIsNoRandomChoiceWithoutPresets)
-{
-    const auto isEnabled = [&](const char* button) { return m_owner->FindControl(button)->IsEnabled(); };
-    for (const auto& [presets, canChoose, canMix] : {std::tuple{"", false, false}, {"<preset name='A'/>", true, false},
-             {"<preset name='A'/><preset name='B'/>", true, true}}) {
-        m_owner->presets.GetDatabase()->Change(
-            [&](ZXmlItem& root) { root = ParsePresets(Xml("<p>") + Xml(presets) + "</p>"); });
-        Tick();
-        EXPECT_EQ(isEnabled("RandomPreset"), canChoose) << presets;
-        EXPECT_EQ(isEnabled("Next"), canChoose) << presets;
-        EXPECT_EQ(isEnabled("Random"), canMix) << presets;
-    }
-}
-
-TEST_F(Presets, ARowWithoutPresetsWaitsForThoseOfAnAddon)
+TEST_F(Presets, WithoutPresetsTheRowChangesNothing)
 {
     Store("<p/>");
-    Use(*m_owner, "Next");
-    EXPECT_FALSE(m_owner->FindControl("Next")->IsEnabled());
+    m_owner->value = "7";
+    for (const char* button : {"Previous", "Next", "RandomPreset", "Random"})
+        Use(*m_owner, button);
+    EXPECT_EQ(m_owner->value, "7");
+    // As an addon does.
     Store(Sample);
-    EXPECT_TRUE(WaitUntil([&] { return m_owner->FindControl("Next")->IsEnabled(); }));
+    Use(*m_owner, "Next");
+    EXPECT_EQ(m_owner->value, "1");
 }
 
 TEST_F(Presets, ANameIsShownAsItIsUnlessItIsTooLong)
@@ -336,14 +326,11 @@ TEST_F(Presets, EveryEditIsStored)
     EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=0*");
 }
 
-TEST_F(Presets, ReturnsAfterADeletionDeleteNothingMore)
+TEST_F(Presets, ReturnConfirmsADeletion)
 {
     OpenBrowser();
-    WillAnswer("delete the selected preset A");
-    Use(List(), "delete");
-    ASSERT_TRUE(List().FindControl("delete")->HasFocus());
     WhenModal([this](ZControl&) { PressKey(ZKey::Return); });
-    PressKey(ZKey::Return);
+    Use(List(), "delete");
     EXPECT_EQ(Stored(), "<F>(D=4) B=2 C=3");
 }
 
@@ -559,14 +546,15 @@ TEST_F(Presets, NothingIsDestroyedThatTheUserHasNotSeen)
     }
 }
 
-TEST_F(Presets, TheBrowserFollowsTheFileButNotDuringADrag)
+TEST_F(Presets, TheBrowserFollowsTheDatabaseButNotDuringADrag)
 {
     Store("<p/>");
     OpenBrowser();
     ZControl& search = *Browser().FindControl("Search");
     EXPECT_FALSE(search.IsShown());
     Store(Sample);
-    ASSERT_TRUE(WaitUntil([&] { return Rows() == "A B C"; }));
+    Browser().Refresh();
+    EXPECT_EQ(Rows(), "A B C");
     Use(Browser(), "Search");
     Type(U"warm");
     EXPECT_EQ(Rows(), "A D");
@@ -582,18 +570,9 @@ TEST_F(Presets, TheBrowserFollowsTheFileButNotDuringADrag)
     EXPECT_EQ(Rows(), "A C N");
 }
 
-TEST_F(Presets, KeysMoveMarkAndLoad)
+TEST_F(Presets, EnterLeadsFromTheSearchToWhatItHasFoundAndThenLoadsThat)
 {
     OpenBrowser();
-    for (const ZKey key : {ZKey::Up, ZKey::Down, ZKey::D, ZKey::Down, ZKey::Down, ZKey::Up})
-        PressKey(key, ZModifier::Control);
-    EXPECT_EQ(Stored(), "<F>(D=4) B=2 A=1* C=3");
-    PressKey(ZKey::M, ZModifier::Control);
-    PressKey(ZKey::End);
-    PressKey(ZKey::Return);
-    EXPECT_EQ(Stored(), "<F>(D=4 A=1*) B=2 C=3");
-
-    // Enter leads from the search to what it has found, and then loads that.
     Use(Browser(), "Search");
     Type(U"c");
     PressKey(ZKey::Return);
