@@ -98,12 +98,11 @@ ZPresetManagerWindow::ZPresetManagerWindow(ZPresetManager& manager, ZControl* ow
     MakeTopLevelWindow(owner, manager.caption);
     SetHelpText("<name>Preset management window</name> provides management for your presets.");
     AddBarButton(*this, "Backup", "Backup", &Window::BackupAllPresets,
-        "<name>Backup</name> button lets you backup the presets of all Corvinta programs and addons into a single "
-        "file, so you can transfer it to a different machine and restore the presets there for example. Plug-ins that "
-        "keep theirs in other folders are not included.");
+        "<name>Backup</name> button lets you backup presets for all Corvinta software into a single file, so you can "
+        "transfer it to a different machine and restore the presets there for example.");
     AddBarButton(*this, "Restore", "Restore from backup", &Window::RestoreAllPresets,
-        "<name>Restore from backup</name> button lets you restore the presets of all Corvinta programs and addons from "
-        "a single file created by the <reference>Backup</reference> button.");
+        "<name>Restore from backup</name> button lets you restore presets for all Corvinta software from a single file "
+        "created by the <reference>Backup</reference> button.");
 
     const ZPresetRef root = m_database->GetRoot();
     m_autoOpen = root->CountSubItems("Directory") > ManyFolders;
