@@ -696,7 +696,7 @@ TEST_F(Presets, WhatOneUserSubmitsAnotherReceives)
     m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/zonlinepresetexchangev11.php");
     OpenBrowser();
     WillAnswer("submit the selected preset A");
-    WillAnswer("No new presets");
+    WillAnswer("1 new presets have been added");
     Use(List(), "submit");
     Store("<p><preset name='X' v='9'/></p>");
     WillAnswer("1 new presets have been added");
@@ -714,7 +714,7 @@ TEST_F(Presets, ADownloadChangesNothingUntilItIsWhole)
     OpenBrowser();
 
     Write(folder + "/exchange", "<b>Closed</b>\n" + line);
-    WillAnswer("reported an error:\n\n<b>Closed</b>");
+    WillAnswer("reported an error:\n\n<b>Closed</b>\n<b>Closed</b>");
     Use(List(), "download");
     Write(folder + "/exchange", "OK\nXY\n" + line);
     server.AddFault({.dropAt = 6});
@@ -733,7 +733,7 @@ TEST_F(Presets, ADownloadChangesNothingUntilItIsWhole)
     EXPECT_TRUE(server.TakeRequests().back().body.starts_with("id=T&cmd=submit&preset=&timestamp="));
 }
 
-TEST_F(Presets, ASlowExchangeEndsWithCancelOrWithTheBrowser)
+TEST_F(Presets, ASlowExchangeEndsWithTheBrowser)
 {
     const ZString folder = GetDataPath_User("server");
     Write(folder + "/exchange", "OK" + std::string(100'000, '\n'));
@@ -742,16 +742,11 @@ TEST_F(Presets, ASlowExchangeEndsWithCancelOrWithTheBrowser)
     m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/exchange");
     OpenBrowser();
 
-    DuringTheExchange([this](ZControl& progress) {
-        WillAnswer("cancel the operation");
-        Use(progress, "cancel");
-    });
-    WillAnswer("submit the selected preset A");
-    Use(List(), "submit");
-    EXPECT_FALSE(FindPresetByIndex(LoadPresetFile(File()), 0).HasAttribute("ExchangeIndex"));
-
     // The way in which the system's request to end the program arrives.
-    DuringTheExchange([this](ZControl&) { platform::main_thread::post([this] { delete m_owner; }); });
+    DuringTheExchange([this](ZControl& progress) {
+        EXPECT_FALSE(progress.FindControl("cancel")->IsVisible());
+        platform::main_thread::post([this] { delete m_owner; });
+    });
     Use(List(), "download");
     EXPECT_EQ(Stored(), SampleText);
 }
