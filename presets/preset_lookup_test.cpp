@@ -163,8 +163,8 @@ TEST(PresetNames, RepeatedNamesAreCountedOn)
     MakeNamesUnique(folder);
     EXPECT_FALSE(HasRepeatedNames(folder));
     EXPECT_EQ(DescribePresets(folder),
-        u"Pad= pad A= Pad B= Lead Z= Lead Z A= = X= Y= Z= Z A= BASS= BASS A= A= \u00C5= \u00E5 A= \u043C\u043E\u0438= "
-        u"\u043C\u043E\u0439=");
+        u"Pad= pad A= Pad B= Lead Z= Lead Z A= = X= Y= Z= Z A= BASS= BAST= A= \u00C5 A= \u00E5 B= "
+        u"\u043C\u043E\u0438= \u043C\u043E\u0439 A=");
 }
 
 TEST(PresetNames, ARenamedPresetLeavesTheOthersTheirNames)
