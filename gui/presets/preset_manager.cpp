@@ -407,7 +407,7 @@ bool ZPresetManager::ClipboardPaste()
     // A copy of default settings may hold nothing but the name of its root.
     const bool isNamedForOwner = !m_productName.IsEmpty() && settings.GetName() == m_productName;
     if (!isNamedForOwner && !m_owner->HoldsSettings(settings))
-        throw ZException("The clipboard holds no settings for this editor, so nothing has been changed.");
+        return false;
     const std::weak_ptr life = m_life;
     const bool isAccepted = Apply(settings);
     if (isAccepted && !life.expired())

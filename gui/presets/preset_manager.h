@@ -96,7 +96,7 @@ public:
 
     // With Alt held, as readable XML.
     bool ClipboardCopy(ZControl& control);
-    // Throws, and changes nothing, when the clipboard holds no settings for the owner.
+    // False, and nothing changes, when the clipboard holds no settings for the owner.
     bool ClipboardPaste();
 
     // --- Buttons and windows (preset_row.cpp). The buttons go into the parent's caption bar. ---

@@ -179,7 +179,6 @@ TEST_F(Presets, PasteTakesOnlySettings)
     for (const char* text : {"hello", "#FF8800", "<p w='1'/>", ""}) {
         m_owner->value = "7";
         CopyToClipboard(text);
-        WillAnswer("holds no settings");
         Use(*m_owner, "Paste");
         EXPECT_EQ(m_owner->value, "7") << text;
     }
