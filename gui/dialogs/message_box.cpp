@@ -1,11 +1,9 @@
 #include "gui/dialogs/message_box.h"
-#include "data/file/file.h"
 #include "foundation/text/exception.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/layout.h"
 #include "gui/core/styles.h"
-#include "runtime/log.h"
 
 namespace {
 
@@ -238,12 +236,4 @@ bool RunOrShowError(ZControl* owner, const std::function<void()>& command)
         ShowErrorMessage(aliveOwner, exception.GetMessage());
         return false;
     }
-}
-
-void OpenOrShowError(ZControl* owner, const ZString& address)
-{
-    ZFile::ExecuteWWW(address, [window = ZControlPtr(owner)](const ZString& problem) {
-        WriteToLog(problem);
-        ShowErrorMessage(window, problem);
-    });
 }
