@@ -197,7 +197,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
     const auto preset = params->makePreset (params->getSlot (slot), newName);
 
     // An outdated preset would bring back what someone has replaced on purpose, perhaps all presets at once.
-    if (params->isOutdated (slot) && ! preset.dirty)
+    if (params->isOutdated (slot) && ! params->isWorthSaving (slot))
         return juce::Result::fail (shownName.quoted() + " has been changed or deleted elsewhere. Nothing was "
                                    "overwritten. To keep what is loaded here, save it as a new preset.");
 
@@ -211,7 +211,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
         return result;
 
     params->presetWasStored (slot, preset);
-    followPreset (slot, shownName, slot, newName);
+    followPreset (slot, shownName, newName);
     refreshFlags();
     return juce::Result::ok();
 }

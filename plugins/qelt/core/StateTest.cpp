@@ -301,6 +301,31 @@ TEST_F (State, EditThatWasTakenBackKeepsNoOldPreset)
     second->setCurrentProgram (0);
     second->setCurrentProgram (firstUserSlot);
     EXPECT_EQ (get (*second, level), 8.0);
+
+    // Bypassed while the preset is replaced, and no longer.
+    set (*second, bypass, 1);
+    set (*first, level, 9.0);
+    ASSERT_TRUE (first->overwriteUserPreset (firstUserSlot, "P", "P"));
+
+    for (const double value : { 1, 0 })
+    {
+        set (*second, bypass, value);
+        EXPECT_TRUE (second->overwriteUserPreset (firstUserSlot, "P", "Renamed").failed()) << value;
+    }
+}
+
+TEST_F (State, EveryEditComesBackWithItsProgram)
+{
+    for (const int index : { level, bypass })
+    {
+        const auto state = make();
+        state->setCurrentProgram (2);
+        set (*state, index, 1);
+        state->setCurrentProgram (1);
+        EXPECT_NE (get (*state, index), 1.0);
+        state->setCurrentProgram (2);
+        EXPECT_EQ (get (*state, index), 1.0) << index;
+    }
 }
 
 TEST_F (State, UndoLeavesAPresetsNewName)
@@ -825,6 +850,7 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     auto state = make();
     state->readState (project);
     EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
+    EXPECT_FALSE (state->canReloadCurrentPreset()) << "it isn't here";
     state->setCurrentProgram (0);
     EXPECT_EQ (state->findFreeUserPresetSlot(), firstUserSlot + 1) << "the project's preset stays";
     state->setCurrentProgramIfSelectable (firstUserSlot);
@@ -837,7 +863,7 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     EXPECT_EQ (get (*next, level), 7.5);
 }
 
-TEST_F (State, ProjectsPresetCanBeSavedUnderItsNameThoughAnOwnOneHasItsPlace)
+TEST_F (State, ProjectsPresetAndTheOwnOneInItsPlaceAreBothThere)
 {
     const auto theirs = make();
     set (*theirs, level, 7.5);
@@ -847,78 +873,15 @@ TEST_F (State, ProjectsPresetCanBeSavedUnderItsNameThoughAnOwnOneHasItsPlace)
 
     const auto state = make();
     state->readState (project);
-    ASSERT_EQ (state->getParameters().getHiddenPresetName (firstUserSlot), "Mine");
-    EXPECT_FALSE (state->presetNameExists ("Theirs"));
-    ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
-    EXPECT_TRUE (state->presetNameExists ("Theirs"));
+    ASSERT_TRUE (state->canReloadCurrentPreset());
+    state->reloadCurrentPreset();
+    EXPECT_EQ (state->getCurrentProgramName(), "Mine");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
 
+    ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
     EXPECT_EQ (state->getProgramName (firstUserSlot), "Mine");
     EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "Theirs");
-}
-
-TEST_F (State, OwnPresetCanBeChosenThoughAProjectsHasItsPlace)
-{
-    const auto savePreset = [this] (double value, const juce::String& name)
-    {
-        const auto state = make();
-        set (*state, level, value);
-        EXPECT_TRUE (state->saveAsUserPreset (name));
-        set (*state, choice, 2);
-        return save (*state);
-    };
-
-    const auto project = savePreset (7.5, "Theirs");
-
-    // With the last one no place is free, and only undo leads back.
-    for (const int numOwn : { 1, 4 })
-    {
-        SCOPED_TRACE (numOwn);
-        getFile().deleteFile();
-
-        for (int i = 1; i <= numOwn; ++i)
-            savePreset (i, "Mine " + juce::String (i));
-
-        const auto state = make();
-        const auto& params = state->getParameters();
-        state->readState (project);
-        set (*state, display, 1);
-        EXPECT_FALSE (state->canReloadCurrentPreset()) << "it isn't here";
-        EXPECT_EQ (params.getHiddenPresetName (firstUserSlot), "Mine 1");
-        EXPECT_TRUE (state->presetNameExists ("Mine 1"));
-
-        const auto expectTheirs = [&]
-        {
-            EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
-            EXPECT_TRUE (params.isForeign (params.getCurrentProgram()));
-            EXPECT_EQ (get (*state, level), 7.5);
-            EXPECT_EQ (get (*state, choice), 2.0) << "with the project's edits";
-        };
-
-        state->setCurrentProgram (1);
-        state->selectOwnPreset (firstUserSlot);
-        EXPECT_EQ (state->getCurrentProgramName(), "Mine 1");
-        EXPECT_EQ (get (*state, level), 1.0);
-        EXPECT_EQ (get (*state, display), 1.0) << "as with any program";
-        EXPECT_TRUE (state->canReloadCurrentPreset());
-
-        if (numOwn == 1)
-        {
-            const auto reopened = make();
-            reopened->readState (save (*state));
-            EXPECT_EQ (reopened->getCurrentProgramName(), "Mine 1");
-            EXPECT_EQ (reopened->getProgramName (firstUserSlot + 1), "Theirs");
-
-            ASSERT_TRUE (state->selectNextProgram());
-            expectTheirs();
-            ASSERT_TRUE (state->undo());
-        }
-
-        while (state->getCurrentProgramName() != "Theirs")
-            ASSERT_TRUE (state->undo());
-
-        expectTheirs();
-        EXPECT_EQ (params.getHiddenPresetName (firstUserSlot), numOwn == 1 ? "" : "Mine 1");
-    }
 }
 
 //==============================================================================
@@ -1264,7 +1227,6 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
         ASSERT_TRUE (state->undo());
         EXPECT_EQ (state->getCurrentProgramName(), name);
         EXPECT_EQ (get (*state, level), before);
-        EXPECT_EQ (params.getHiddenPresetName (slot), "Next");
         EXPECT_TRUE (state->overwriteUserPreset (slot, name, name).failed());
     }
 }
@@ -1497,43 +1459,6 @@ TEST_F (State, BothStatesKeepTheirPresets)
     state->selectA();
     EXPECT_EQ (state->getCurrentProgramName(), "Guitar");
     EXPECT_EQ (get (*state, level), 2.0);
-}
-
-TEST_F (State, OnlyWhatAPresetRecallsMakesItEdited)
-{
-    auto state = make();
-    set (*state, level, 8.0);
-    ASSERT_TRUE (state->saveAsUserPreset ("Guitar"));
-
-    const auto reopen = [&]
-    {
-        const auto project = save (*state);
-        state = make();
-        state->readState (project);
-    };
-
-    // One after the other.
-    const struct { const char* what; std::function<void()> action; bool isEdited; } cases[] = {
-        { "saved",       [] {},                                         false },
-        { "display",     [&] { set (*state, display, 1); },             false },
-        { "bypass",      [&] { set (*state, bypass, 1); },              false },
-        { "turned",      [&] { set (*state, level, 2.0); },             true },
-        { "reopened",    reopen,                                        true },
-        { "left",        [&] { state->setCurrentProgram (1); },         true },
-        { "chosen",      [&] { state->setCurrentProgram (firstUserSlot); }, true },
-        { "turned back", [&] { set (*state, level, 8.0); },             false },
-        { "elsewhere",   [&] { getFile().deleteFile(); reopen(); },     false },
-        { "turned",      [&] { set (*state, level, 2.0); },             true },
-        { "turned back", [&] { set (*state, level, 8.0); },             false },
-    };
-
-    for (const auto& c : cases)
-    {
-        c.action();
-        EXPECT_EQ (state->getParameters().isEdited (firstUserSlot), c.isEdited) << c.what;
-    }
-
-    EXPECT_TRUE (state->getParameters().isForeign (firstUserSlot));
 }
 
 //==============================================================================

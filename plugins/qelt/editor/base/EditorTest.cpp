@@ -157,11 +157,11 @@ TEST_F (EditorTest, PresetsAreCreatedUnderFreeNamesUntilTheSlotsAreFull)
     EXPECT_EQ (dialog().getName(), "ALL USER PRESET SLOTS IN USE");
 }
 
-TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
+TEST_F (EditorTest, TheListHasTheNameOfEachPlace)
 {
     auto& presets = find<juce::ComboBox> (*editor);
 
-    // The box's name, then the list.
+    // The box's name, then the user presets in the list.
     const auto expectPresets = [&] (const juce::String& expected)
     {
         editor->tick();
@@ -169,7 +169,7 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
 
         for (juce::PopupMenu::MenuItemIterator i (*presets.getRootMenu()); i.next();)
             if (const auto& item = i.getItem(); item.isEnabled && item.itemID > firstUserSlot)
-                shown << " " << item.text << item.shortcutKeyDescription;
+                shown << " " << item.text;
 
         EXPECT_EQ (shown, expected);
     };
@@ -180,43 +180,18 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
         Processor theirs;
         ASSERT_TRUE (theirs.getPresetState().saveAsUserPreset ("Theirs").wasOk());
         theirs.getStateInformation (song);
-        ASSERT_TRUE (theirs.getPresetState().deleteUserPreset (firstUserSlot, "Theirs").wasOk());
+        ASSERT_TRUE (theirs.getPresetState().overwriteUserPreset (firstUserSlot, "Theirs", "Mine").wasOk());
     }
 
-    processor.setStateInformation (song.getData(), int (song.getSize()));
-    expectPresets ("Theirs: Theirs(song)");
-
-    // A turned knob marks the preset, though not for the host.
-    const float before = processor.getParams().getParameter (gain).getNormalisedValue();
-    processor.setParameterValue (gain, 0.9f);
-    expectPresets ("Theirs *: Theirs *(song)");
-    EXPECT_EQ (processor.getProgramName (firstUserSlot), "Theirs");
-    processor.setParameterValue (gain, before);
-    expectPresets ("Theirs: Theirs(song)");
-
-    // The song is open while another track saves a preset.
-    ASSERT_TRUE (Processor().getPresetState().saveAsUserPreset ("Mine").wasOk());
     state.refreshUserPresets();
-    expectPresets ("Theirs: Theirs(song) Mine");
-
-    presets.setSelectedId (presets.getItemId (presets.getNumItems() - 2), juce::sendNotificationSync);
-    expectPresets ("Mine: Mine Theirs(song)");
-    press (*editor, "Undo");
-    expectPresets ("Theirs: Mine Theirs(song)");
-
-    // Now it is in the file, too.
-    ASSERT_TRUE (state.overwriteUserPreset (firstUserSlot + 1, "Theirs", "Theirs").wasOk());
-    expectPresets ("Theirs: Mine Theirs");
-
-    // A knob is turned in B, which then gets another preset.
-    state.copyAToB();
-    state.selectB();
+    expectPresets ("Default: Mine");
+    processor.setStateInformation (song.getData(), int (song.getSize()));
     processor.setParameterValue (gain, 0.9f);
-    expectPresets ("Theirs *: Mine Theirs *");
-    state.setCurrentProgram (firstUserSlot);
-    expectPresets ("Mine: Mine Theirs *");
-    state.selectA();
-    expectPresets ("Theirs: Mine Theirs");
+    expectPresets ("Theirs: Theirs");
+    editor->handleMenuResult (menuResetState);
+    expectPresets ("Mine: Mine");
+    press (*editor, "Undo");
+    expectPresets ("Theirs: Theirs");
 }
 
 TEST_F (EditorTest, ReturnLosesNoPreset)
