@@ -155,9 +155,6 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
         return juce::Result::fail ("All user presets are in use.");
 
     // The edits have moved to the new preset; the one they were made in is as it was.
-    auto step = captureLiveState();
-    step.movedEdits = true;
-    record (std::move (step));
     params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (slot, preset);
     params->moveLiveStateTo (slot);
@@ -181,7 +178,6 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
     if (result.failed())
         return result;
 
-    params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (0, preset);
     params->moveLiveStateTo (0);
     refreshFlags();

@@ -66,14 +66,11 @@ std::optional<PresetState> PresetStateHistory::findChoice (int currentProgram) c
     for (int i = current - 1; i >= 0; --i)
     {
         const auto& entry = entries[size_t (i)];
-        const bool isChoice = (entry.kind == PresetStateKind::programChange
-                               || entry.kind == PresetStateKind::presetRestore)
-                           && entry.program != currentProgram && ! entry.fromProject;
 
         if (entry.tookBackChoice)
             ++numTakenBack;
         else if (numTakenBack-- == 0)
-            return isChoice ? std::optional (entry) : std::nullopt;
+            return entry.chosenProgram == currentProgram ? std::optional (entry) : std::nullopt;
     }
 
     return {};

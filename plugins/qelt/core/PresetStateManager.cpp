@@ -149,7 +149,11 @@ void PresetStateManager::setCurrentProgram (int slot)
 
     // Some hosts choose the current program again.
     if (slot != params->getCurrentProgram())
-        record (captureProgram());
+    {
+        auto step = captureProgram();
+        step.chosenProgram = slot;
+        record (std::move (step));
+    }
 
     params->selectProgram (slot, true);
     refreshFlags();

@@ -86,8 +86,8 @@ public:
     /** The first user slot that neither the preset file nor the project uses, or -1. */
     int findFreeUserPresetSlot();
 
-    /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. Undo leads
-        back to the former one, with its edits. */
+    /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. The former
+        one loses its edits. */
     juce::Result saveAsUserPreset (const juce::String& name);
 
     /** "Overwrite/Rename Selected User Preset...": stores the slot with its edits under the new name.
@@ -98,9 +98,9 @@ public:
 
     /** "Delete Selected User Preset". Checks the name like overwriteUserPreset.
 
-        If the slot is the current program, and nothing was changed since it was chosen or saved, the program from
-        before comes back with its edits. Else the parameters stay as they are, as an edit of "Default". Either way undo
-        brings back what the deleted preset was. */
+        If the slot is the current program, and nothing was changed since it was chosen, the program from before comes
+        back with its edits. Else the parameters stay as they are, as an edit of "Default". Either way undo brings back
+        what the deleted preset was. */
     juce::Result deleteUserPreset (int slot, const juce::String& shownName);
 
     /** "Save As Default State". */

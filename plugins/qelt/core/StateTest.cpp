@@ -129,7 +129,7 @@ TEST_F (State, DefaultCanBeReplacedAndComesBack)
         set (*state, level, 2.0);
         ASSERT_TRUE (state->saveAsDefaultPreset());
         state->setCurrentProgram (firstUserSlot);
-        EXPECT_EQ (get (*state, level), 7.5) << "the edits went with the default";
+        EXPECT_EQ (get (*state, level), 2.0) << "it keeps its edits";
     }
 
     auto state = make();
@@ -1223,24 +1223,26 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
         ASSERT_TRUE (state->saveAsUserPreset ("Next"));
         ASSERT_EQ (params.getCurrentProgram(), slot);
         ASSERT_TRUE (state->undo());
-        EXPECT_EQ (get (*state, level), c.after);
-        ASSERT_TRUE (state->undo());
         EXPECT_EQ (state->getCurrentProgramName(), name);
         EXPECT_EQ (get (*state, level), before);
         EXPECT_TRUE (state->overwriteUserPreset (slot, name, name).failed());
     }
 }
 
-TEST_F (State, UndoOfASaveKeepsTheSoundInAProjectOpenedAgain)
+TEST_F (State, UndoAfterASaveTakesBackTheLastKnobInTheNewPreset)
 {
-    const auto state = make();
+    const auto state = make(), reopened = make();
     set (*state, level, 7.5);
     ASSERT_TRUE (state->saveAsUserPreset ("New"));
-    const auto reopened = make();
     reopened->readState (save (*state));
-    ASSERT_TRUE (reopened->undo());
-    EXPECT_EQ (reopened->getCurrentProgramName(), "Default");
-    EXPECT_EQ (get (*reopened, level), 7.5);
+
+    for (auto* each : { state.get(), reopened.get() })
+    {
+        ASSERT_TRUE (each->undo());
+        EXPECT_EQ (each->getCurrentProgramName(), "New");
+        EXPECT_EQ (get (*each, level), 4.5);
+        EXPECT_FALSE (each->canUndo());
+    }
 }
 
 TEST_F (State, UndoOfADeletionKeepsTheDefaultsEditsInAProjectOpenedAgain)
