@@ -188,6 +188,8 @@ public:
     //==============================================================================
     /** Writes a slot's values as text attributes; withLogical adds a child "logical" with the exact numbers. */
     void writePresetContent (const PresetSlot& slot, juce::XmlElement& element, bool withLogical) const;
+
+    /** Parameters that the element doesn't name keep the slot's values. */
     void readPresetElement (PresetSlot& slot, const juce::XmlElement& element) const;
 
     /** Takes the element "presets" of the user's preset file, or null if it has none. Slots that are edited or come

@@ -29,13 +29,9 @@ static void writePreset (const ParamManager& params, juce::XmlElement& root, int
         preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))
                      ->createNewChildElement ("preset");
     }
-    else if (preset->getBoolAttribute ("_Deleted_"))
-    {
-        // A later version may have left more than this one would overwrite. Assigning a new element would take the
-        // presets behind this one along.
-        preset->removeAllAttributes();
-        preset->deleteAllChildElements();
-    }
+
+    if (preset->getBoolAttribute ("_Deleted_"))
+        preset->setAttribute ("_Deleted_", 0);
 
     preset->setAttribute ("_No_", number);
     preset->setAttribute ("_Name_", content.name);
@@ -170,7 +166,6 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
 
     const auto result = settings->change ([&] (juce::XmlElement& root)
     {
-        markDeleted (root, params->slotToProgramNumber (0));        // else something of the former default could stay
         writePreset (*params, root, 0, preset);
         return true;
     });

@@ -88,7 +88,7 @@ public:
 
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
     void writeXml (juce::XmlElement& parent) const;
-    void readXml (const juce::XmlElement& parent, const ParamList& params);
+    void readXml (const juce::XmlElement& parent, int numParameters);
 
 private:
     std::vector<PresetState> entries;

@@ -271,7 +271,7 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     // they load the state.
     if (history.isWithoutEdits())
     {
-        history.readXml (root, *params);
+        history.readXml (root, params->getNumParameters());
         historyChanged = true;
     }
 

@@ -443,7 +443,15 @@ TEST_F (State, PresetInTheDeletedOnesPlaceHasNoneOfItsTexts)
     ASSERT_TRUE (state->saveAsUserPreset ("Deleted"));
     ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Deleted"));
     state->setStringParameter ("Source", "");
+    const auto isMarked = [this]
+    {
+        return juce::parseXML (getFile())->getChildByName ("presets")->getChildElement (0)->getStringAttribute (
+            "_Deleted_");
+    };
+
+    EXPECT_EQ (isMarked(), "1");
     ASSERT_TRUE (state->saveAsUserPreset ("Next"));
+    EXPECT_EQ (isMarked(), "0");
     EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Next", "Renamed")) << "nobody else has changed it";
 
     const auto other = make();
@@ -713,7 +721,8 @@ TEST_F (State, TextsMayBePartialOldOrWrong)
         { "<S Level='loud' Choice='nan'><logical Level='8.5' Choice='inf'/></S>",  8.5, 0.0 },
         { "<S Level='nan'/>",                                               4.5, 0.0 },
         { "<S Level='1e300'/>",                                             10.0, 0.0 },
-        { "<S Choice='1.0'><logical Choice='2'/></S>",                      4.5, 2.0 },     // its word has changed
+        { "<S Choice='Uno'><logical Choice='2'/></S>",                      4.5, 2.0 },     // its word has changed
+        { "<S Choice='1.0'><logical Choice='2'/></S>",                      4.5, 1.0 },
         { "<S Choice='Two'><logical Choice='2'/></S>",                      4.5, 1.0 },     // its place has changed
         { "<S Choice='1.0'/>",                                              4.5, 1.0 },
     };
@@ -728,7 +737,7 @@ TEST_F (State, TextsMayBePartialOldOrWrong)
     }
 }
 
-TEST_F (State, WhatAnEarlierVersionDidNotStoreHasItsDefault)
+TEST_F (State, WhatAnEarlierVersionDidNotStore)
 {
     const auto next = makeNextVersion();
     set (*next, depth, 9.0);
@@ -746,21 +755,20 @@ TEST_F (State, WhatAnEarlierVersionDidNotStoreHasItsDefault)
     user->setParameterValueUntracked (depth, 0.9f);
     user->setCurrentProgram (firstUserSlot);
     user->readState (save (*earlier));
-    EXPECT_EQ (get (*user, depth), 3.0);
+    EXPECT_EQ (get (*user, depth), 3.0) << "the default";
 
-    user->setParameterValueUntracked (depth, 0.9f);
     ASSERT_TRUE (user->undo());
-    EXPECT_EQ (get (*user, depth), 3.0) << "undone";
+    EXPECT_EQ (get (*user, depth), 0.0);
 
     user->selectB();
-    EXPECT_EQ (get (*user, depth), 3.0) << "B";
+    EXPECT_EQ (get (*user, depth), 9.0) << "B keeps its value";
 
     user->setCurrentProgram (firstUserSlot);
     EXPECT_EQ (get (*user, level), 7.5);
-    EXPECT_EQ (get (*user, depth), 3.0) << "the edited preset";
+    EXPECT_EQ (get (*user, depth), 9.0) << "so does the edited preset";
 }
 
-TEST_F (State, StepsOfALaterVersionHaveOnlyWhatIsKnown)
+TEST_F (State, StepsOfALaterVersionChangeWhatIsKnown)
 {
     const auto next = makeNextVersion(), user = make();
     set (*next, level, 7.5);
@@ -768,7 +776,8 @@ TEST_F (State, StepsOfALaterVersionHaveOnlyWhatIsKnown)
     now += 1000;
     set (*next, depth, 8.0);
     user->readState (save (*next));
-    EXPECT_EQ (user->getUndoDescription(), "Change \"Level\" to 4.5 dB");
+    ASSERT_TRUE (user->undo());
+    EXPECT_EQ (get (*user, level), 7.5);
     ASSERT_TRUE (user->undo());
     EXPECT_EQ (get (*user, level), 4.5);
     EXPECT_FALSE (user->canUndo());
@@ -785,23 +794,6 @@ TEST_F (State, StepOfALaterVersionMayLeadToAPlaceThatThisOneLacks)
     ASSERT_TRUE (state->redo());
     EXPECT_EQ (get (*state, level), 4.5);
     EXPECT_EQ (state->getCurrentProgramName(), "Default");
-}
-
-TEST_F (State, PresetOfAnEarlierVersionHasNothingOfTheFormerOneInItsPlace)
-{
-    const auto next = makeNextVersion();
-    set (*next, depth, 9.0);
-    ASSERT_TRUE (next->saveAsUserPreset ("Deleted"));
-    ASSERT_TRUE (next->saveAsDefaultPreset());
-    ASSERT_TRUE (next->deleteUserPreset (firstUserSlot, "Deleted"));
-    ASSERT_TRUE (make()->saveAsUserPreset ("Next"));
-    ASSERT_TRUE (make()->saveAsDefaultPreset());
-
-    const auto user = makeNextVersion();
-    EXPECT_EQ (get (*user, depth), 3.0);
-    user->setCurrentProgram (firstUserSlot);
-    EXPECT_EQ (user->getCurrentProgramName(), "Next");
-    EXPECT_EQ (get (*user, depth), 3.0);
 }
 
 /** Writes 4.5 as "4,5". */
