@@ -369,6 +369,8 @@ bool ParamManager::isWorthSaving (int index) const
     const auto preset = makePreset (getSlot (index), getSlot (index).name);
     auto loaded = preset;
     loaded.values = preset.savedValues;
+
+    // Of the texts only the file's present ones are known.
     loaded.stringValues = storedSlots[size_t (index)].stringValues;
     return preset.dirty && (preset.version == PresetSlot::unknownVersion || isEdit (preset, loaded));
 }

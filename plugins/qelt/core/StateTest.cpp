@@ -443,15 +443,15 @@ TEST_F (State, PresetInTheDeletedOnesPlaceHasNoneOfItsTexts)
     ASSERT_TRUE (state->saveAsUserPreset ("Deleted"));
     ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Deleted"));
     state->setStringParameter ("Source", "");
-    const auto isMarked = [this]
+    const auto readMark = [this]
     {
         return juce::parseXML (getFile())->getChildByName ("presets")->getChildElement (0)->getStringAttribute (
             "_Deleted_");
     };
 
-    EXPECT_EQ (isMarked(), "1");
+    EXPECT_EQ (readMark(), "1");
     ASSERT_TRUE (state->saveAsUserPreset ("Next"));
-    EXPECT_EQ (isMarked(), "0");
+    EXPECT_EQ (readMark(), "0");
     EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Next", "Renamed")) << "nobody else has changed it";
 
     const auto other = make();
