@@ -9,6 +9,7 @@
 #include "platform/main_thread.h"
 #include "presets/preset_exchange.h"
 
+// The user has no "Cancel".
 constexpr std::chrono::seconds TimeLimit(600);
 
 static bool ConfirmSubmission(ZControl* window, const ZXmlItem& preset)
