@@ -145,7 +145,7 @@ TEST_F(MenuTest, AMenuStaysOnTheScreenWhateverItHolds)
     }
 }
 
-TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtTheFocus)
+TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtThePointer)
 {
     auto& button = Add<ZButton>("More", "More");
     button.OnClick.AddHandler(this, [&] {
@@ -156,10 +156,7 @@ TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtTheFocus)
     Open();
     MoveTo(Window(), ZPoint{5, 250});
     PressKey(ZKey::Space);
-    EXPECT_EQ(TopWindow()->GetPosition(), button.ToScreen({button.GetWidth() / 2, button.GetHeight() / 2}));
-    PressKey(ZKey::Escape);
-    Click(button, ZPoint{3, 3});
-    EXPECT_EQ(TopWindow()->GetPosition(), button.ToScreen({3, 3}));
+    EXPECT_EQ(TopWindow()->GetPosition(), Window().ToScreen({5, 250}));
 }
 
 TEST_F(MenuTest, ASubMenuOpensAtTheLeftWhereTheScreenEnds)

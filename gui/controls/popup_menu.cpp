@@ -222,7 +222,7 @@ void ZPopupMenu::PrepareToShow()
     m_wasPointedAt = false;
     // The room for the items is that of the screen on which the menu stands.
     if (HasNativeWindow())
-        SetPosition(GetMenuScreenPosition());
+        SetPosition(GetCursorScreenPosition());
 }
 
 void ZPopupMenu::ShowAtCursor()
@@ -242,7 +242,7 @@ void ZPopupMenu::ShowAt(ZPoint topLeftOnScreen)
 void ZPopupMenu::ShowCenteredAtCursor()
 {
     PrepareToShow();
-    CenterOnScreenPoint(GetMenuScreenPosition());
+    CenterOnScreenPoint(GetCursorScreenPosition());
     ShowWindow();
 }
 
