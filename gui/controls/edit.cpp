@@ -512,10 +512,6 @@ bool ZEdit::OnKeyDown(const ZInputEvent& event)
             break;
         return true;
     case ZKey::Escape:
-        if (!clearsOnEscape || m_text.IsEmpty())
-            break;
-        Replace({0, INT32_MAX}, {});
-        return true;
     case ZKey::Up:
     case ZKey::Down:
     case ZKey::PageUp:
