@@ -88,7 +88,6 @@ ZPopupMenu::ZPopupMenu(ZControl* owner, ZString name)
     minimalClientSize.width = 100;
     windowFlags.nonActivating = true;
     windowFlags.movable = false;
-    GetScrollBar().autoHide = false;
     GetScrollBar().SetVisible(false);
     m_closeButton->SetFramed(false);
     m_closeButton->tabStop = false;
