@@ -135,6 +135,19 @@ TEST_F(ControlTest, ASplitterKeepsProportionsAndMinimalSizes)
     EXPECT_EQ(cells[1]->GetWindowPosition().x + 40, Window().GetWidth());
 }
 
+TEST_F(ControlTest, TheBarsOfASplitterReachItsEdgesAndCross)
+{
+    auto& splitter = AddClient<ZSplitter>("Splitter");
+    splitter.SetColumns(2, 2);
+    Open();
+    const ZRect& area = splitter.GetClientRect();
+    const ZPoint middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    for (const ZPoint end : {ZPoint{middle.x, area.top}, {middle.x, area.bottom}, {area.left, middle.y}})
+        EXPECT_EQ(PixelAt(splitter, end), ZPlainStyle::BarColor);
+    MoveTo(splitter, middle);
+    EXPECT_EQ(Cursor(), ZCursor::SizeDiagonal);
+}
+
 TEST_F(ControlTest, ContentThatNoScreenHoldsCanBeReached)
 {
     ZPanel& content = AddScreenScroller(Window());
