@@ -200,6 +200,7 @@ TEST_F(MenuTest, TheBarsMenuFollowsPointerAndKeys)
     Click(bar, title(2));
     EXPECT_EQ(commands, (Results{12, 1, 20}));
     EXPECT_EQ(quits, 1);
+    EXPECT_EQ(bar.GetHighlight(), -1);
 
     // A second click on the title, a click elsewhere and Escape each close the menu.
     Click(bar, title(0));
