@@ -232,13 +232,7 @@ juce::AudioProcessorEditor* Processor::createEditor()
 
 void Processor::getStateInformation (juce::MemoryBlock& destData)
 {
-    auto state = apvts.copyState();
-
-    // JUCE writes only values that have changed, so a default that the loaded state lacked would be missing.
-    for (int i = 0; i < parameterCount; ++i)
-        state.getChildWithProperty ("id", paramIDs[i]).setProperty ("value", values[(size_t) i]->load(), nullptr);
-
-    if (const auto xml = state.createXml())
+    if (const auto xml = apvts.copyState().createXml())
         copyXmlToBinary (*xml, destData);
 }
 
@@ -253,11 +247,17 @@ void Processor::setStateInformation (const void* data, int size)
     juce::ValueTree state (stateType);
     state.copyPropertiesAndChildrenFrom (juce::ValueTree::fromXml (*xml), nullptr);
 
-    // JUCE would read the text "nan" as a number and let it through. Without a value it takes the default, as it does
-    // for a parameter that a state of an earlier version lacks.
+    // An entry without a number means the default. JUCE would let the text "nan" through as a number, and what it fills
+    // in itself would be missing when this state is saved again.
     for (auto entry : state)
-        if (! std::isfinite ((double) entry.getProperty ("value")))
-            entry.removeProperty ("value", nullptr);
+        if (const auto* parameter = apvts.getParameter (entry["id"].toString()))
+            if (! std::isfinite ((double) entry.getProperty ("value", NAN)))
+                entry.setProperty ("value", parameter->convertFrom0to1 (parameter->getDefaultValue()), nullptr);
+
+    // A parameter without an entry keeps its value.
+    for (int i = 0; i < parameterCount; ++i)
+        if (! state.getChildWithProperty ("id", paramIDs[i]).isValid())
+            state.appendChild ({ "PARAM", { { "id", paramIDs[i] }, { "value", values[(size_t) i]->load() } } }, nullptr);
 
     apvts.replaceState (state);
     parametersChanged = true;

@@ -55,15 +55,15 @@ TEST (ParameterState, SavedBytesAreTheProjectFormat)
         "<SorreltonTest Timing=\"0.5\" Level=\"0.300000011920929\" Bypass=\"0.0\"/>")) << text + 8;
 }
 
-TEST (ParameterState, LoadsWhatIsThereOrTheDefaultAndTellsTheHostOnce)
+TEST (ParameterState, LoadsWhatIsThereAndTellsTheHostOnce)
 {
     struct { const char* xml; float level; int timing; bool bypass; int notifications; } cases[] = {
         { "<A Level='0.5' Timing='0.5' Bypass='0.0'/>",  0.0f, 1, false, 3 },
         { "<A Level='0.75' Timing='1.0' Bypass='1.0'/>", 10.0f, 2, true, 0 },
-        { "<A level='0.5' Other='1.0'/>",               -8.0f, 1, false, 3 },       // their defaults
+        { "<A level='0.5' Other='1.0'/>",               10.0f, 2, true,  0 },
         { "<A Level='2.5' Timing='-3' Bypass='1'/>",    20.0f, 0, true,  2 },
         { "<A Level='nan' Timing='inf' Bypass='nan'/>", -20.0f, 0, false, 3 },
-        { "<A Level='none' Timing='1'/>",               -20.0f, 2, false, 2 },
+        { "<A Level='none' Timing='1'/>",               -20.0f, 2, true, 1 },
     };
 
     for (auto& c : cases)
