@@ -210,9 +210,9 @@ TEST_F (BrambletEditor, OddSettingsFiles)
 {
     struct { const char* text; Settings expected; } cases[] = {
         { "not xml",                                     defaults },
-        { "<A/>",                                        defaults },
-        { "<A setKnobSensitivity='nan'/>",               { 0.3, 0, false, true, true } },
-        { "<A setKnobSensitivity='5' setKnobMode='5'/>", { 1.8, 5, false, true, true } },
+        { "<A/>",                                        { 0.3, 0, false, false, false } },
+        { "<A setKnobSensitivity='nan'/>",               { 0.3, 0, false, false, false } },
+        { "<A setKnobSensitivity='5' setKnobMode='5'/>", { 1.8, 5, false, false, false } },
     };
 
     for (auto& c : cases)

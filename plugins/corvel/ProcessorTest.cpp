@@ -334,7 +334,7 @@ TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
     file.create();
     file.replaceWithText ("<Other faderSnapsToMousePosition=\"yes\"/>");
     Processor second;
-    EXPECT_TRUE (first.globalSettings->get().showEditValues) << "the file doesn't say";
+    EXPECT_FALSE (first.globalSettings->get().showEditValues) << "the file doesn't say";
     EXPECT_TRUE (first.globalSettings->get().faderSnapsToMousePosition);
     EXPECT_TRUE (file.deleteFile());
 }

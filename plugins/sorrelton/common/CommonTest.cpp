@@ -1,6 +1,7 @@
 #include "ParameterState.h"
 #include "SharedSettings.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace sorrelton;
@@ -160,6 +161,8 @@ TEST_F (Settings, AreKeptInAFileThatMayBeWriteProtected)
 
     file.setReadOnly (true);
     ASSERT_TRUE (settings.save ({}, { .showValues = false }).wasOk());
+    EXPECT_EQ (std::filesystem::status (file.getFullPathName().toStdString()).permissions()
+                   & std::filesystem::perms (0222), std::filesystem::perms::owner_write);
     SharedSettings<Preferences> later;
     EXPECT_TRUE (later.load());
     EXPECT_FALSE (later.get().showValues);
@@ -174,19 +177,19 @@ TEST_F (Settings, AreKeptInAFileThatMayBeWriteProtected)
     EXPECT_TRUE (later.get().showValues);
 }
 
-TEST_F (Settings, FileOfAnotherVersionGivesDefaultsAndKeepsWhatElseItHas)
+TEST_F (Settings, WhatAFileLacksIsOffAndWhatElseItHasStays)
 {
     file.create();
     file.replaceWithText ("<Other mode='1' later='7'><more/></Other>");
     SharedSettings<Preferences> settings;
     ASSERT_TRUE (settings.load());
-    EXPECT_TRUE (settings.get().showValues);
+    EXPECT_FALSE (settings.get().showValues);
     EXPECT_EQ (settings.get().mode, 1);
-    EXPECT_EQ (settings.get().speed, 1.0);
+    EXPECT_EQ (settings.get().speed, 0.3);
 
     ASSERT_TRUE (settings.save ({}, { .mode = 2 }).wasOk());
     EXPECT_TRUE (file.loadFileAsString().endsWith (
-        "<SorreltonCommonSettings mode=\"2\" later=\"7\" showValues=\"1\" speed=\"1.0\">\r\n"
+        "<SorreltonCommonSettings mode=\"2\" later=\"7\" showValues=\"0\" speed=\"0.3\">\r\n"
         "  <more/>\r\n"
         "</SorreltonCommonSettings>\r\n")) << file.loadFileAsString();
 }
