@@ -165,7 +165,6 @@ void Processor::parameterChanged (const juce::String&, float)
 void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassedByHost)
 {
     const juce::ScopedNoDenormals noDenormals;
-    hostBypass.store (bypassedByHost, std::memory_order_relaxed);
 
     if (parametersChanged.exchange (false))
         updateEngineSettings();

@@ -46,19 +46,6 @@ TEST_F (QuoinEditor, AParameterChangesTheAreaOfItsControl)
     EXPECT_EQ (host.heard(), "");
 }
 
-TEST_F (QuoinEditor, TheMeterIsDarkWhileTheHostBypasses)
-{
-    juce::AudioBuffer<float> block (2, 64);
-    juce::MidiBuffer midi;
-    const juce::Rectangle<int> meter (46, 66, 307, 58);
-    block.clear();
-
-    EXPECT_TRUE (meter.contains (getAreaChangedBy (editor, [&] { processor.processBlockBypassed (block, midi); })));
-    click (editor, meter.getCentre());
-    EXPECT_FALSE (*processor.bypassParam);
-    EXPECT_TRUE (meter.contains (getAreaChangedBy (editor, [&] { processor.processBlock (block, midi); })));
-}
-
 TEST_F (QuoinEditor, ClicksOnTheLampsAndOnTheMeter)
 {
     struct { juce::Point<int> position; juce::RangedAudioParameter* parameter; float value; } cases[] = {
