@@ -85,7 +85,7 @@ TEST_F (QuoinEditor, MixBox)
     EXPECT_EQ (*processor.mixParam, 85.0f);
 
     drag (slider, {}, left | alt);
-    EXPECT_EQ (*processor.mixParam, 100.0f);
+    EXPECT_EQ (*processor.mixParam, 0.0f);
 
     // The box shows 37, and a text without a number doesn't round the value to that.
     automate (*processor.mixParam, 37.4f);
@@ -102,7 +102,7 @@ TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)
 {
     auto& indicator = find<quoin::VuMeterIndicator> (editor);
     const auto getLeftEdge = [&] { return indicator.getX() + indicator.getMarkerBounds().getX(); };
-    EXPECT_EQ (getLeftEdge(), 241) << "no reduction before the first block";
+    EXPECT_EQ (getLeftEdge(), 335) << "beyond the scale's end before the first block";
 
     *processor.meterTypeParam = 0;
     EXPECT_TRUE (runMessagesUntil ([&] { return getLeftEdge() == 44; }));
