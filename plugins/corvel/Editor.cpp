@@ -39,7 +39,7 @@ MainComponent::MainComponent (Processor& p)
     addAndMakeVisible (settingsButton);
     settingsButton.addListener (this);
 
-    lookAndFeel.setColours (0xffd8d6d1, 0xffe4dfd2, 0xff867f73);
+    lookAndFeel.setColours (0xffd8d6d1, 0xff989191, 0xff867f73);
     lookAndFeel.fontHeight = 26.0f;
     applyLookAndFeelAndImages();
     setShowEditValues (processor.globalSettings->get().showEditValues);
