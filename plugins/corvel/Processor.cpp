@@ -254,9 +254,10 @@ void Processor::setStateInformation (const void* data, int size)
                 entry.setProperty ("value", parameter->convertFrom0to1 (parameter->getDefaultValue()), nullptr);
 
     // A parameter without an entry keeps its value.
-    for (int i = 0; i < parameterCount; ++i)
-        if (! state.getChildWithProperty ("id", paramIDs[i]).isValid())
-            state.appendChild ({ "PARAM", { { "id", paramIDs[i] }, { "value", values[(size_t) i]->load() } } }, nullptr);
+    for (const auto& id : paramIDs)
+        if (! state.getChildWithProperty ("id", id).isValid())
+            state.appendChild ({ "PARAM", { { "id", id }, { "value", apvts.getRawParameterValue (id)->load() } } },
+                               nullptr);
 
     apvts.replaceState (state);
     parametersChanged = true;
