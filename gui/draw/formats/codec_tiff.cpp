@@ -156,8 +156,8 @@ ZColor TiffFormat::ToColor(const uint8_t* values) const
     return ZColor::Rgb(channel(0), channel(1), channel(2), toByte(alpha));
 }
 
-// Block by block, be they tiles or strips. Where there is alpha, the library's own conversion multiplies or loses it, and
-// shears the last tiles of a row.
+// Block by block, be they tiles or strips. Where there is alpha, the library's own conversion multiplies or loses it,
+// and shears the last tiles of a row.
 static void ReadSamples(ZBitmap& bitmap, TIFF* tiff, const TiffFormat& format, const TiffSource& source)
 {
     const bool isTiled = TIFFIsTiled(tiff);
