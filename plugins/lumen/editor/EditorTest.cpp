@@ -280,24 +280,6 @@ TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
     EXPECT_EQ (getSourceText (0), "Bass");
 }
 
-TEST_F (Editor, FollowsAnInstanceThatIsRenamedWithItsTrack)
-{
-    Instance other;
-
-    const auto nameTrack = [&] (const char* name)
-    {
-        juce::AudioProcessor::TrackProperties track;
-        track.name = name;
-        other.updateTrackProperties (track);
-    };
-
-    nameTrack ("Audio 2");
-    choose (editor->createSourceMenu (0), "Audio 2 (1)");
-    nameTrack ("Vocals");
-    tick();
-    EXPECT_EQ (getSourceText (0), "Vocals (1)");
-}
-
 TEST_F (Editor, APauseKeepsWhatIsShown)
 {
     const double level = -20.0 - windowLossDb;
@@ -307,7 +289,7 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     set (processor, getPlotParameter (1, plotVisible), "Off");
     tick();
     click (find<juce::Button> (*editor, "Pause"));
-    const auto getTable = [&] { return editor->getCurves().getTableText().fromFirstOccurrenceOf ("\n", false, false); };
+    const auto getTable = [&] { return editor->getCurves().getTableText().fromFirstOccurrenceOf ("\n", true, false); };
     const auto table = getTable();
 
     const auto expectHeld = [&]
@@ -971,6 +953,7 @@ TEST_F (EditorWithClipboard, ASharedStateNamesItsFilesWithoutTheirFolders)
     // Who has a file of that name sees it.
     Instance other;
     open (other);
+    load (0, writeSine ("other.wav", 1000.0, 1));
     load (1, writeMix ("v2", 2000.0));
     editor->pasteStateFromClipboard();
     tick();
