@@ -1,6 +1,5 @@
 #pragma once
 #include "qelt/dsp/Lanes.h"
-#include <algorithm>
 #include <juce_core/juce_core.h>
 #include <vector>
 
