@@ -887,7 +887,7 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
         load (i, writeSine (juce::String (i) + ".wav", 2000.0, 1));
 
     const auto kept = getKeptNames();
-    other.setCurrentProgram (program == 0 ? 1 : 0);
+    other.setCurrentProgram (0);
     other.setCurrentProgram (program);
     expectFiles ("mix, saved");
     EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
