@@ -584,6 +584,9 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
     editor->setEditorSize (1376, 1090);
     EXPECT_EQ (legend().getPosition(), juce::Point (290, 647));
+    editor->setSize (1, 1);
+    editor->setSize (1376, 1090);
+    EXPECT_EQ (legend().getPosition(), juce::Point (290, 647));
     editor->setEditorSize (100, 20000);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (590, 8192));
 
