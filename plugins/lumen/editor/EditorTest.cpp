@@ -950,7 +950,9 @@ TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
 
 TEST_F (EditorWithClipboard, ASharedStateNamesItsFilesWithoutTheirFolders)
 {
-    load (0, writeMix ("v1", 500.0));
+    const auto file = writeMix ("v1", 500.0);
+    load (0, file);
+    load (1, file);
     editor->copyStateToClipboard();
     const auto text = juce::SystemClipboard::getTextFromClipboard();
     EXPECT_TRUE (text.contains ("mix.wav"));
@@ -972,6 +974,11 @@ TEST_F (EditorWithClipboard, ASharedStateNamesItsFilesWithoutTheirFolders)
     tick();
     tick();
     EXPECT_EQ (getSourceText (0), "mix (missing)");
+
+    // Or loads it, and then has it in all plots that wait for it.
+    load (0, file);
+    EXPECT_EQ (getSourceText (0), "mix");
+    EXPECT_EQ (getSourceText (1), "mix");
     editor.reset();
 }
 
