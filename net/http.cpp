@@ -178,6 +178,7 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
 
     set(CURLOPT_USERAGENT, "Corvinta plugin manager.");
     set(CURLOPT_HTTPHEADER, GetHeaders());
+    set(CURLOPT_CONNECTTIMEOUT, 30L);
     set(CURLOPT_FAILONERROR, 1L);
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);

@@ -66,7 +66,7 @@ private:
     void* m_transfer;
     void* m_connections;
     std::string m_form;
-    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(10);
+    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(30);
     ZStream* m_target = nullptr;
     // How many more bytes the target may take.
     int64_t m_room = 0;
