@@ -1508,7 +1508,7 @@ TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)
     EXPECT_EQ(Read("stick"), "thesis.txt=mine");
 }
 
-TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
+TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
@@ -1517,12 +1517,13 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     manager->model.options.checkOffInstallerPC = true;
     EXPECT_TRUE(manager->offlinePreparation.Start({}));
     EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
-    EXPECT_TRUE(dialogs.HasSaid("but not the setup"));
-    EXPECT_FALSE(dialogs.HasSaid("successfully created"));
+    EXPECT_TRUE(dialogs.HasSaid("button <p><p>The setup of ZHarborkeep could not be copied: The server offers none."));
+    EXPECT_TRUE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
 
     // Setups for other systems are only missed when the server names them.
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
+    const ZString list = server->GetPath("zharborkeep/ZHarborkeep_02_11_setup.bin.md5");
     for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
         manager.reset();
         manager = Start("a");
@@ -1530,6 +1531,9 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
         EXPECT_TRUE(manager->offlinePreparation.Start({}));
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(dialogs.HasSaid(result));
+        EXPECT_EQ(ZFile::Exists(former + ".md5"), ZFile::Exists(list));
+        if (ZFile::Exists(list))
+            ZFile::Delete(list);
         ZXmlItem& others = server->GetManagers().GetParent()->AddSubItem("zharborkeep_installers");
         others.SetAttribute("name", "AVAILABLE_VERSIONS_MAC");
         others.AddSubItem("zharborkeep").SetAttribute("setupname", "ZHarborkeep_02_11_setupmac.zip");
@@ -1583,9 +1587,8 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
-    const ZString newest = Path("stick/ZHarborkeep_99_12_setup.bin");
-    for (const char* ending : {"", ".md5"})
-        ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.bin") + ending), newest + ending);
+    // It needs no list.
+    ZFile::Copy(Path("stick/ZHarborkeep_02_11_setup.bin"), Path("stick/ZHarborkeep_99_12_setup.bin"));
     {
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1647,7 +1650,7 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     EXPECT_FALSE(manager->offlinePreparation.Start({}));
 }
 
-TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
+TEST_F(ManagerTest, UpdatesItself)
 {
     server->Save();
     const ZString started = Path("started");
@@ -1666,7 +1669,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         {"new", "99.12", "", setup, true, true, "s_setup.bin "},
         {"found", "99.12", setup, setup, true, true, ""},
         {"found, but something else", "99.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.bin "},
-        {"no list", "99.12", setup, setup, false, false, ""},
+        {"no list, and something else is found", "99.12", "#!/bin/sh\nexit 1", setup, false, true, "s_setup.bin "},
         {"no program", "99.12", "", "nothing", true, false, "s_setup.bin "},
         {"fails", "99.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.bin "},
         {"installs nothing", "99.12", "", "#!/bin/sh\n", true, false, "s_setup.bin "},

@@ -36,7 +36,7 @@ private:
     std::optional<ZWorker::Job> NextJob();
     ZWorker::Job DownloadJob(File& file);
     ZWorker::Job CreateOfflineInstallData();
-    void End(const ZString& error);
+    void End(const ZString& error, const ZString& note = {});
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
