@@ -586,7 +586,7 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
     EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1;Styles.wav=Styles 1");
 }
 
-TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
+TEST_F(ManagerTest, AddonsThatDontFitHoldUpNoOthers)
 {
     constexpr int64_t MB = 1 << 20;
     ZFile::CreatePath(Path("m"));
@@ -594,19 +594,21 @@ TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     SetSampleRoot(Path("m/samples"));
-    for (const char* name : {"Flute", "Harp", "Oboe"})
+    for (const char* name : {"Flute", "Harp", "Lute"})
         server->AddAddon(name, 1, 5 * MB / 2);
+    server->AddAddon("Oboe", 1);
     server->Save();
     {
         auto manager = Start("m");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
-        // Its file would fit, but not with its sounds.
-        EXPECT_TRUE(dialogs.HasSaid("for Harp: ")) << Join(dialogs.said, u"\n").ToUtf8();
         // The question, and one box.
-        EXPECT_EQ(dialogs.said.size(), 2u);
+        EXPECT_TRUE(WaitFor([&] { return dialogs.said.size() == 2; }));
+        // Their files would fit, but not with their sounds.
+        for (const char* name : {"for Harp: ", "for Lute: "})
+            EXPECT_TRUE(dialogs.HasSaid(name)) << Join(dialogs.said, u"\n").ToUtf8();
     }
-    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct ");
+    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct Oboe_1.zproduct ");
 
     // Nobody has asked for an update.
     server->AddAddon("Flute", 2, 4 * MB);
@@ -631,6 +633,27 @@ TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
     EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), GetSystemPath(ZFolder::Music) + "/Samples");
 }
 
+TEST_F(ManagerTest, WhoHasClearedTheFolderForSamplesIsAskedForOne)
+{
+    PublishFluteAndOboe(1);
+    auto manager = Start("m");
+    const auto finish = [&] { EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); })); };
+    SetSampleRoot({});
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(dialogs.HasSaid("Please specify the ZTonewright sample path first."));
+    dialogs.folder = Path("chosen");
+    manager->addons.InstallFiles({server->GetPath("Addons/Flute_1.zproduct")});
+    finish();
+    EXPECT_TRUE(dialogs.HasSaid("Sample root folder hasn't been selected yet, please do that now."));
+    EXPECT_EQ(manager->GetStatusText(), "Installation of Flute addon finished successfully.");
+    EXPECT_EQ(Read("chosen"), "Flute.wav=Flute 1");
+    // A removal knows where the sounds are.
+    SetSampleRoot({});
+    manager->addons.Uninstall({"Flute"});
+    finish();
+    EXPECT_EQ(Read("chosen"), "");
+}
+
 TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
 {
     ZFile::CreatePath(Path("m"));
@@ -644,6 +667,7 @@ TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
         auto manager = Start("m");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(GiveUpAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return !dialogs.said.empty(); }));
         EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 1);
         EXPECT_TRUE(dialogs.HasSaid("for Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
     }
@@ -750,9 +774,9 @@ TEST_F(ManagerTest, AnAddonWhoseSoundsDontFitIsFetchedOnce)
         auto manager = Start("a");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("There is not enough room in"); }));
         EXPECT_EQ(dialogs.said.size(), 1u);
-        EXPECT_TRUE(dialogs.HasSaid("a/Corvinta/Flute_1.zproduct")) << Join(dialogs.said, u"\n").ToUtf8();
-        EXPECT_TRUE(dialogs.HasSaid("There is not enough room in"));
+        EXPECT_TRUE(dialogs.HasSaid("for addon Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
     }
     ZFile::Delete(Path("samples/recording"));
     auto manager = Start("a");
@@ -1082,10 +1106,15 @@ TEST_F(ManagerTest, AChosenUpdateNeedsTheFilesBeforeIt)
     install({file(2)});
     EXPECT_TRUE(dialogs.HasSaid("needs Strings_1.zproduct"));
     EXPECT_FALSE(addon.IsInstalled());
-    // As browsers name what they fetch again.
-    ZFile::Copy(file(1), Path("Strings_1 (2).zproduct"));
-    ZFile::Copy(file(2), Path("Strings_2(1).zproduct"));
-    install({Path("Strings_2(1).zproduct"), Path("Strings_1 (2).zproduct")});
+    // Any other name is another addon's.
+    ZFile::Copy(file(1), Path("Strings (1).zproduct"));
+    install({Path("Strings (1).zproduct")});
+    EXPECT_FALSE(addon.IsInstalled());
+    EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings (1)");
+    manager->addons.Uninstall({"Strings (1)"});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    ZFile::Copy(file(1), Path("STRINGS_1.zproduct"));
+    install({file(2), Path("STRINGS_1.zproduct")});
     EXPECT_EQ(addon.GetInstalledVersion(), 2);
     EXPECT_EQ(Read("samples"), "1.wav=Strings 1;2.wav=Strings 2");
     install({Save("Strings_3.zproduct", "<html>Please log in.</html>")});
