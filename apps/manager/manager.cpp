@@ -165,12 +165,15 @@ void ZManager::RunStartupCommands()
     if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
-        installer.UninstallNamed(arguments.silentPluginList);
+        if (!installer.UninstallNamed(arguments.silentPluginList))
+            return;
     } else if (model.GetCatalogue().HasDatabase()) {
         installer.CheckForUpdates();
         if (model.options.checkAutoClearPkgs)
             installer.ClearOldPackageFiles();
     }
+    WriteToLog("\nStarting download thread ...");
+    WriteToLog("Download thread started.");
     if (mode.silent)
         return;
     showsAddons |= addons.LoadAddonsInstallList();
@@ -216,10 +219,11 @@ bool ZManager::IsEnabled(Commands commands) const
 {
     const bool isRunning = installer.IsBusy();
     const bool isPreparing = offlinePreparation.IsRunning();
+    const bool isFree = !isRunning && !offlinePreparation.HasAddons();
     switch (commands) {
-    case Commands::Plugins: return !isRunning && !isPreparing && CanInstall();
-    case Commands::DeletePackages: return !isRunning && !isPreparing;
-    case Commands::VersionSwitcher: return !isRunning && !isPreparing && !mode.offline;
+    case Commands::Plugins: return isFree && CanInstall();
+    case Commands::DeletePackages: return isFree;
+    case Commands::VersionSwitcher: return isFree && !mode.offline;
     case Commands::PluginSettings: return !isRunning;
     case Commands::Addons:
     case Commands::OfflineFolder: return !isPreparing;

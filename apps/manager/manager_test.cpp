@@ -1940,6 +1940,9 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         {[](ZManager& m) { m.offlinePreparation.Start({}); }, "offline installation data is in progress",
             {Commands::Plugins, Commands::DeletePackages, Commands::VersionSwitcher, Commands::Addons,
                 Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
+        // While addons are fetched, plug-ins can still be installed.
+        {[](ZManager& m) { m.offlinePreparation.Start({"Strings"}); }, "offline installation data is in progress",
+            {Commands::Addons, Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
         {[&](ZManager& m) { m.addons.InstallFiles({server->GetPath("Addons/Strings_1.zproduct")}); },
             "inconsistent data state", {Commands::LoadOffline}},
     };

@@ -17,6 +17,8 @@ public:
     // Asks the user, and stops the preparation.
     void Cancel();
     bool IsRunning() const { return m_isRunning; }
+    // The chosen addons are there, and the packages follow.
+    bool HasAddons() const { return m_isRunning && (m_fetched == m_files.size() || !m_files[m_fetched].addon); }
 
 private:
     struct File {
