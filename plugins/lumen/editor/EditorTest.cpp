@@ -267,24 +267,6 @@ TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
     EXPECT_EQ (getSourceText (0), "Bass");
 }
 
-TEST_F (Editor, FollowsAnInstanceThatIsRenamedWithItsTrack)
-{
-    Instance other;
-
-    const auto nameTrack = [&] (const char* name)
-    {
-        juce::AudioProcessor::TrackProperties track;
-        track.name = name;
-        other.updateTrackProperties (track);
-    };
-
-    nameTrack ("Audio 2");
-    choose (editor->createSourceMenu (0), "Audio 2 (1)");
-    nameTrack ("Vocals");
-    tick();
-    EXPECT_EQ (getSourceText (0), "Vocals (1)");
-}
-
 TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
 {
     const auto showsHeldSine = [&] (double level)

@@ -128,7 +128,7 @@ void VeldenhausEditor::offerNewPreset (const juce::String& name)
         return showDialog (std::make_unique<CannotCreatePresetOverlay>());
 
     auto overlay = std::make_unique<AddUserPresetOverlay> (presetState);
-    overlay->setEnteredName (filterName (name));
+    overlay->setEnteredName (name.retainCharacters (nameCharacters).substring (0, maxNameLength));
     showDialog (std::move (overlay));
 }
 

@@ -178,17 +178,7 @@ void VeldenhausEditor::setUpToolbar()
 
     presetBox.onChange = [this]
     {
-        const int numSlots = qeltProcessor.getParams().getNumSlots(), id = presetBox.getSelectedId();
-
-        // The preset has gone while the list was open.
-        if (id == 0)
-            return fillPresetBox();
-
-        if (id <= numSlots)
-            presetState.setCurrentProgram (id - 1);
-        else
-            presetState.selectOwnPreset (id - 1 - numSlots);
-
+        presetState.setCurrentProgram (presetBox.getSelectedId() - 1);
         tellHostOfProgram();
     };
 
@@ -206,23 +196,13 @@ void VeldenhausEditor::fillPresetBox()
     for (int slot = 0; slot < params.getNumSlots(); ++slot)
     {
         if (slot == params.getFirstUserSlot())
-            presetBox.getRootMenu()->addSeparator();
+            presetBox.addSeparator();
 
-        juce::PopupMenu::Item item (presetState.getProgramName (slot) + (params.isEdited (slot) ? " *" : ""));
-        item.setID (slot + 1).setEnabled (params.isSelectable (slot));
-
-        // Only the list shows this, not the box itself.
-        if (params.isForeign (slot))
-            item.shortcutKeyDescription = "(song)";
-
-        presetBox.getRootMenu()->addItem (item);
-
-        if (const auto own = params.getHiddenPresetName (slot); own.isNotEmpty())
-            presetBox.addItem (own, params.getNumSlots() + slot + 1);
+        presetBox.addItem (presetState.getProgramName (slot), slot + 1);
+        presetBox.setItemEnabled (slot + 1, params.isSelectable (slot));
     }
 
     presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
-    presetShownAsEdited = params.isEdited (params.getCurrentProgram());
 }
 
 void VeldenhausEditor::updateToolbar()
@@ -252,10 +232,8 @@ void VeldenhausEditor::updateToolbar()
     }
 
     const bool otherProgram = presetState.takeCurrentProgramChanged();
-    const bool markChanged = presetState.takeValuesChanged()
-                          && params.isEdited (params.getCurrentProgram()) != presetShownAsEdited;
 
-    if (presetState.takeProgramsChanged() || otherProgram || markChanged)
+    if (presetState.takeProgramsChanged() || otherProgram)
         fillPresetBox();
 }
 

@@ -218,7 +218,7 @@ private:
     const int baseWidth, baseHeight;
     std::vector<BetterSlider*> sliders;
     std::set<int> openGestures;                 // by parameter id
-    bool sliderSettingsDirty = true, hiddenByHost = false, presetShownAsEdited = false;
+    bool sliderSettingsDirty = true, hiddenByHost = false;
     juce::uint32 lastWindowCheckMs = 0;
     int tickCount = 0, bannerCycle = 0;
 
