@@ -1229,7 +1229,7 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
 
     const auto manager = Start("offline", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
-    EXPECT_TRUE(dialogs.HasSaid("Flute_1.zproduct"));
+    EXPECT_TRUE(dialogs.HasSaid("/stick/Flute_1.zproduct to :/"));
     EXPECT_FALSE(dialogs.HasSaid("Oboe_1.zproduct"));
     EXPECT_FALSE(dialogs.HasSaid("successfully"));
     EXPECT_EQ(manager->GetStatusText(), "Offline installation data has been loaded, but with errors.");
@@ -1386,6 +1386,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
         ZFile::Move(path + ".kept", path);
     }
+    EXPECT_TRUE(dialogs.HasSaid("/offline Try to delete the target folder: /"));
     EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
     // Nor does one whose catalogue can be read, but not used.
     Save("stick/ZInstallerDefinition.zbx", R"(<d><files path="BINEffects/binx64"/><category/></d>)");

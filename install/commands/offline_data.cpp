@@ -168,10 +168,9 @@ void CopyOfflinePackages(
             if (!IsCopied(source, target, progress) || !IsCopied(target, source, progress))
                 CopyVerified(source, target, progress);
         } catch (const ZException& exception) {
-            throw ZException(
-                ZFormat("Cannot copy folder with packages from offline installation folder to:  {0} Try to "
-                        "delete the target folder: {0}/PKG and then try again. {1}",
-                    dataFolder, exception.GetMessage()));
+            throw ZException("Cannot copy folder with packages from offline installation folder to:  " + dataFolder
+                + " Try to delete the target folder: " + dataFolder + "/PKG and then try again. "
+                + exception.GetMessage());
         }
     }
 }
