@@ -49,7 +49,6 @@ void ZPluginTab::AddFilterRow()
     search.SetHelpText(help::Search);
     search.minimalClientSize.width = 140;
     search.layoutRatio = {0, 0};
-    search.clearsOnEscape = true;
     search.OnChange.AddHandler(this, [this, &search] {
         Run([&] { m_model.Search(search.GetText()); });
         m_list->GetScrollBar(ZAxis::Vertical).SetPosition(0, true);

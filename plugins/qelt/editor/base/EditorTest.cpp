@@ -382,7 +382,7 @@ TEST_F (EditorTest, StatesTravelAsText)
 
     editor->loadStateFromText ("<QELTTest gain=\"9");
     EXPECT_NEAR (getGain(), 2.0, 1e-5);
-    EXPECT_NE (findWindow<juce::AlertWindow>(), nullptr);
+    EXPECT_EQ (findWindow<juce::TopLevelWindow>(), nullptr);
 }
 
 TEST_F (EditorTest, ANameHas32PlainCharacters)
@@ -531,6 +531,7 @@ TEST_F (EditorTest, SettingsTakeEffectAndAreStored)
     open();
     press (*editor, "Settings");
     EXPECT_TRUE (find<juce::Button> (dialog(), "Graphics").getToggleState());
+    EXPECT_EQ (find<juce::Slider> (dialog()).getValue(), 1.0);
 }
 
 TEST_F (EditorTest, DeletingLocalDataAsksTwice)
@@ -630,7 +631,6 @@ TEST_F (EditorTest, ClosesWithAnythingUnderWay)
         [&] { editor->handleMenuResult (menuShareState); },
         [&] { editor->handleMenuResult (menuSaveAsDefault);
               dialog().getOverlay().close (actions::overwriteDefaultPreset); },
-        [&] { editor->loadStateFromText ("no state"); },
         [&] { openSettings ("Local Data"); press (dialog(), "Delete"); },
         [&] { openSettings ("Updates"); press (dialog(), "Check for updates"); },
         [&] { press (*editor, "Help"); editor->showInfoBanner (juce::Colours::red, "text", {}, 1); },

@@ -410,6 +410,12 @@ void VeldenhausEditor::endGesture (int id)
         adapter->gesture.end();
 }
 
+juce::String VeldenhausEditor::Tooltips::getTipFor (Component& c)
+{
+    const auto* editor = c.findParentComponentOfClass<VeldenhausEditor>();
+    return isEnabled() && (editor == nullptr || &editor->tooltipWindow == this) ? TooltipWindow::getTipFor (c) : "";
+}
+
 void VeldenhausEditor::lockSliderValueBoxes()
 {
     for (auto* slider : sliders)
@@ -425,8 +431,7 @@ void VeldenhausEditor::applySliderMouseSettings()
 
     for (auto* slider : sliders)
     {
-        // Velocity would need long drags from step to step.
-        slider->setVelocityBasedMode (! isLinear && ! stepMode && slider->getParameter()->getNumSteps() == 0);
+        slider->setVelocityBasedMode (! isLinear && ! stepMode);
         slider->setMouseDragSensitivity (150 + int (slowness * 800));
         slider->setVelocityModeParameters ((1.0f - slowness) * 1.5 + 0.6, 1, 0.02, false);
         slider->setStepMode (stepMode);

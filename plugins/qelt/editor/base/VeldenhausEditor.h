@@ -170,10 +170,10 @@ protected:
     PresetComboBox presetBox;
 
 private:
-    /** Silent while it is disabled. */
+    /** Silent while it is disabled. Leaves what lies in another editor to that one's. */
     struct Tooltips : juce::TooltipWindow
     {
-        juce::String getTipFor (Component& c) override  { return isEnabled() ? TooltipWindow::getTipFor (c) : ""; }
+        juce::String getTipFor (Component&) override;
     };
 
     /** Hides the controls until the first ticks have filled them. */
