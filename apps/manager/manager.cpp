@@ -165,8 +165,7 @@ void ZManager::RunStartupCommands()
     if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
-        if (!installer.UninstallNamed(arguments.silentPluginList))
-            return;
+        installer.UninstallNamed(arguments.silentPluginList);
     } else if (model.GetCatalogue().HasDatabase()) {
         installer.CheckForUpdates();
         if (model.options.checkAutoClearPkgs)
