@@ -102,7 +102,7 @@ void ZAddonTab::ChooseUninstall()
     if (installed.empty())
         return;
     if (const auto names
-        = ChooseNames("Uninstall", "Uninstall addons (presets and colour schemes stay)", installed, {}, false))
+        = ChooseNames("Uninstall", "Uninstall addons (presets and colour schemes stay)", installed, false))
         m_manager.addons.Uninstall(*names);
 }
 
