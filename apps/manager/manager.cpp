@@ -263,21 +263,17 @@ void ZManager::CheckSettingsAreSaved()
 
 bool ZManager::ConfirmClose()
 {
-    // When the work ends first, nothing is left to ask, and the window closes.
-    const auto ask = [&](const std::function<bool()>& hasSense, const char* question) {
-        return services.dialogs.AskWhile(hasSense, question) || !IsBusy();
-    };
     if (installer.GetRun().IsWritingFiles() || addons.IsBusy())
-        return ask([&] { return installer.IsBusy() || addons.IsBusy(); },
+        return services.dialogs.AskYesNo(
             "An (un)installation is in progress. Exiting now may result in an inconsistent data state. "
             "Please wait a few seconds until the current process is finished, and then you can close "
             "the application. Are you sure you want to exit now?");
     if (installer.IsBusy())
-        return ask([&] { return installer.IsBusy(); },
+        return services.dialogs.AskYesNo(
             "Plugin (un)installation is in progress. Do you really want to cancel the whole (un)installation "
             "process? ");
     if (offlinePreparation.IsRunning())
-        return ask([&] { return offlinePreparation.IsRunning(); },
+        return services.dialogs.AskYesNo(
             "Download of offline installation data is in progress. Do you really want to cancel this whole process? ");
     return true;
 }

@@ -220,7 +220,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Begin(package, plan, job.version, target);
     record.Save();
 
-    const std::set<ZString> formerPrograms = FindPrograms(plan);
     WriteToLog("Performing installation");
     std::map<ZString, ZFileMark> written;
     if (isInstalledForGood) {
@@ -253,7 +252,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     }
     const std::set<ZString> places = FindPrograms(changed);
     result.installed.assign(places.begin(), places.end());
-    result.hasNewPrograms = !std::ranges::includes(formerPrograms, places);
     record.AddPlugins(job, result.lacking);
     record.Save();
 
@@ -313,6 +311,7 @@ ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, Downl
     progress.Report(ZFormat("Uninstalling package {0}...", name));
     ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath);
     const ZPluginFilter filter = record.MakeFilter(job.plugins);
+    const ZPluginFiles plugins = job.removesAll ? record.GetInstalled().plugins : job.plugins;
     ZPackageResult result;
     const auto wants = [&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); };
     try {
@@ -320,11 +319,7 @@ ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, Downl
     } catch (const ZException& exception) {
         result.failures.push_back(exception.GetMessage());
     }
-    ZStringArray removed;
-    for (const ZString& program : result.removed)
-        removed.push_back(GetFileName(program));
-    result.staying = record.FindPluginsWithout(removed);
-    NameOthersPlugins(record.GetScript(), job.removesAll ? record.GetInstalled().plugins : job.plugins, result.notes);
+    NameOthersPlugins(record.GetScript(), plugins, result.notes);
     record.RemovePlugins(job, wants);
     record.Save();
     if (!result.failures.empty())

@@ -13,8 +13,8 @@ public:
 
     // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
-    // Installs the selected plug-ins, and removes the others after a question that names them. A repair installs again
-    // what is there; with redownload it uses no file that was fetched before.
+    // Installs the selected plug-ins, and removes the others. A repair installs again what is there; with redownload it
+    // uses no file that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Asks whether to fetch the packages again, and then repairs.
     bool Repair();
@@ -59,14 +59,13 @@ private:
     template <class Matches> Rows CollectRows(Matches&& matches);
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     ZString DescribeUnknown(const ZStringArray& names, bool withRetired);
-    bool ConfirmRemoval(const Rows& rows);
     void CheckRequiredPacks(const ZString& plugin);
     bool RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
 
     void RequestRemoval(const Rows& rows, bool removesAll);
     void TellWhatStays(const Rows& rows);
     ZStringArray FindPackagesToRemove() const;
-    bool RequestUninstallAll(ZInstallRun::Kind kind);
+    bool RequestUninstallAll();
 
     bool WantsUpdate();
     int32_t FindOfflineVersion() const;

@@ -42,9 +42,10 @@ constexpr Text VersionMode
       u"will either be :\nInstalled automatically - if the 'Auto plugin updates' option in the settings tab is "
       u"enabled.\nPrompted for confirmation - if the option is disabled, you will be asked whether to proceed with the "
       u"update.";
-constexpr Text Install = u"<name>INSTALL / CHANGE</name> installs all selected plugins or instruments.<p>If you "
-                         u"de-select some plugin or instrument and click on this button, such item will be uninstalled "
-                         u"after a question. You can install and uninstall plugins at the same time.";
+constexpr Text Install
+    = u"<name>INSTALL / CHANGE</name> installs all selected plugins or instruments.<p>If you "
+      u"de-select some plugin or instrument and click on this button, such item will be uninstalled. "
+      u"You can install and uninstall plugins at the same time.";
 constexpr Text Repair
     = u"<name>Repair installation</name> reinstalls (repairs) all installed plugin and instrument packages. This may "
       u"be useful i.e. if you deleted by accident some of the installations files, or your computer was restarted "

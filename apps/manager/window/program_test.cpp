@@ -122,13 +122,7 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     EXPECT_EQ(Read(Vst3), Read(Vst));
     user->Reads("Installed");
 
-    // "No" selects it again.
-    for (const char* answer : {"No", "Yes"}) {
-        user->Click("Beta");
-        user->Click(Install);
-        user->Answer("will be uninstalled", answer);
-    }
-    user->Answer("Uninstalled: Beta", "Ok");
+    Change({"Beta"});
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
 
     // As after a power cut.
@@ -178,12 +172,14 @@ TEST_F(ProgramTest, UpdatesAndGoesBackToAnOlderVersion)
     user->Reads("Update of selected plugins finished");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02");
 
-    // After "No" the switcher shows the former choice, and asks no more.
-    for (const char* answer : {"No", "Yes"}) {
+    // After "No" the switcher shows the former choice, and asks no more. "Yes" is the default.
+    const auto choose = [&](auto answer) {
         user->Click("Latest + beta");
         user->EndWith("17.01");
         user->Answer("change the plugin version to 17.01", answer);
-    }
+    };
+    choose("No");
+    choose(ZKey::Return);
     WaitForFiles(Vst, "Alpha.so=Alpha 17.01");
     Interrupt();
 }
@@ -454,7 +450,7 @@ TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
     Close();
 }
 
-TEST_F(ProgramTest, WhoHasAskedToCloseNeedntAskAgainWhenTheRunIsOver)
+TEST_F(ProgramTest, TheWindowClosesOnlyAfterAYes)
 {
     http->AddFault({.path = "17.01.pkgm", .status = 503});
     Start();
@@ -464,14 +460,10 @@ TEST_F(ProgramTest, WhoHasAskedToCloseNeedntAskAgainWhenTheRunIsOver)
     user->Click("Close");
     user->Reads("cancel the whole");
     http->ClearFaults();
-    user->Reads(Success);
-    const ScreenUser::Point ok = user->Locate("Ok");
-    // Just after the question has gone, the toolkit ignores presses.
-    user->WaitUntil("the program's end", [&] {
-        display->click(ok);
-        return program->exitCode().has_value();
-    });
+    user->Answer(Success, "Ok");
+    user->Answer("cancel the whole", "No");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+    Close();
 }
 
 TEST_F(ProgramTest, AFileThatCannotBeWrittenIsTriedAgain)
