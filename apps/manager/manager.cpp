@@ -87,9 +87,7 @@ ZManager::Started ZManager::Start()
     addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
-    if (!mode.offline || !mode.silent || arguments.uninstallMode)
-        RunStartupCommands();
-    return Started::Ready;
+    return !mode.offline || !mode.silent || arguments.uninstallMode ? RunStartupCommands() : Started::Ready;
 }
 
 void ZManager::TestConnection()
@@ -162,24 +160,26 @@ ZString ZManager::KeepCatalogue()
     }
 }
 
-void ZManager::RunStartupCommands()
+ZManager::Started ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
     if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
-        installer.UninstallNamed(arguments.silentPluginList);
+        if (!installer.UninstallNamed(arguments.silentPluginList))
+            return Started::NothingRemoved;
     } else if (model.GetCatalogue().HasDatabase()) {
         installer.CheckForUpdates();
         if (model.options.checkAutoClearPkgs)
             installer.ClearOldPackageFiles();
     }
     if (mode.silent)
-        return;
+        return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
     worker.AddSource(
         [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
+    return Started::Ready;
 }
 
 void ZManager::Shutdown()

@@ -35,12 +35,16 @@ protected:
         server->Save();
     }
 
-    void Start() { program.emplace(std::vector<std::string>{ZHARBORKEEP_PROGRAM}); }
+    void Start(std::vector<std::string> arguments = {})
+    {
+        arguments.insert(arguments.begin(), ZHARBORKEEP_PROGRAM);
+        program.emplace(arguments);
+    }
 
-    void WaitForEnd()
+    void WaitForEnd(ZExitCode exitCode = ExitDone)
     {
         user->WaitUntil("the program's end", [&] { return program->exitCode().has_value(); });
-        EXPECT_EQ(program->exitCode(), ExitDone);
+        EXPECT_EQ(program->exitCode(), exitCode);
     }
 
     void Close()
@@ -138,6 +142,21 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     user->SeesNo("Installed");
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
     Close();
+}
+
+TEST_F(ProgramTest, ARemovalFromTheCommandLineIsSeen)
+{
+    Run(ZHARBORKEEP_PROGRAM " /silent");
+    Start({"/uninstall"});
+    user->Reads("Uninstallation of all plugins finished");
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+    Close();
+    // There is nothing to show when nothing is installed.
+    Start({"/uninstall"});
+    WaitForEnd();
+    Start({"/uninstall", "Nothing"});
+    user->Answer("no plugin \"Nothing\"", "Close");
+    WaitForEnd(ExitFailed);
 }
 
 TEST_F(ProgramTest, AKeyAfterAClickPressesNoButtonThatWasUsedBefore)
