@@ -167,7 +167,9 @@ void ZInstallModel::DetectDestinations()
         "temp",
     };
     pathVariables = {};
-    for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
+    for (int32_t i = 0; i < int32_t(std::size(names)); ++i) {
+        // In the folder that all users share, another one could exchange a program that is then started.
+        const ZFolder folder = ZFolder(i) == ZFolder::Temporary ? ZFolder::OwnTemporary : ZFolder(i);
         for (const char* suffix : {"32", "", "64"})
             pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(ZFolder(i)));
     pathVariables.Add(".exe", "");
