@@ -80,10 +80,8 @@ ZManager::Started ZManager::Start()
     if (mode.offline && !mode.silent)
         services.dialogs.Inform(EscapeXmlText(
             ExplainOffline("Could not fully connect to Corvinta servers. You may have no internet connection or be "
-                           "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nConnect, and start "
-                           "ZHarborkeep again. Or visit "
-                + GetWebAddress("downloads") + ", where you can download the offline installation data.")
-            + "\n\nTo load that data, click \"Load offline installation data\" on the tab \"Settings\"."));
+                           "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
+                + GetWebAddress("downloads") + ", where you can download the offline installation data.")));
     addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();

@@ -1269,6 +1269,18 @@ TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
     EXPECT_FALSE(ZFile::Exists(Path("a/AddonsInstall.xml")));
 }
 
+TEST_F(ManagerTest, AServerMayOfferAddonsAlone)
+{
+    server->AddAddon("Strings", 1);
+    server->Save();
+    server->WriteFile("ZINSTALLERDATABASE.xml", "<database/>");
+    auto manager = Start("a");
+    EXPECT_TRUE(dialogs.said.empty());
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
+}
+
 TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 {
     server->AddPlugins({"Alpha"}, "17.01");

@@ -153,10 +153,10 @@ TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
     model.SelectAll();
     EXPECT_EQ(selected(), "Alpha xALPhaY");
     model.SelectNone();
-    // Nobody knows the name of a plug-in that is new to him.
+    // Names of categories don't count.
     model.Search("reverb");
     model.SelectAll();
-    EXPECT_EQ(selected(), "Hall");
+    EXPECT_EQ(selected(), "");
 
     model.Search("");
     model.SelectNone();

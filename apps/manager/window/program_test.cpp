@@ -272,11 +272,8 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     user->Click(AddonsTab);
     user->Sees("Installed version 2");
     EXPECT_EQ(Read("samples"), "Drums.wav=Drums 2");
-    // Keys install it again: past the filter and the three buttons.
     ZFile::Delete(Path("samples/Drums.wav"));
-    for (int32_t i = 0; i < 5; ++i)
-        user->Press(ZKey::Tab);
-    user->Type(U" ");
+    display->doubleClick(user->Locate("Installed version 2"));
     user->Answer("redownload and reinstall", "Yes");
     WaitForFiles("samples", "Drums.wav=Drums 2");
     user->Sees("Installed version 2");
