@@ -88,8 +88,6 @@ ZPresetDatabase::Content ZPresetDatabase::Read()
             Warn(ZFormat("{0}\n\nOnly the presets that could be read are available. When presets are saved, the "
                          "damaged file is kept as \"{1}\".",
                 damage, content.isOwn ? GetDamagedCopyPath(path) : path));
-    } else if (makeStarterPresets) {
-        content.root = makeStarterPresets();
     }
     if (content.root.GetName().IsEmpty())
         content.root.SetName(m_productName + "presets");

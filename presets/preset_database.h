@@ -37,9 +37,6 @@ public:
     // What the user must be told about a damaged or unreadable file, once.
     std::optional<ZString> TakeWarning() { return std::exchange(m_warning, {}); }
 
-    // If set before the first use, it makes the tree that stands in while there is no file at all.
-    ZXmlItem (*makeStarterPresets)() = nullptr;
-
     // Posted when there is a new version.
     ZEvent OnChange;
 

@@ -12,9 +12,7 @@ const QeltProduct kelvorProduct {
     { .presetBoxWidth = 190,
       .productPage = VELDENHAUS_WEBSITE "/qelt-kelvor",
       .manual = VELDENHAUS_WEBSITE "/qelt-kelvor/manual",
-      .editionPage = VELDENHAUS_WEBSITE "/courtesy-edition",
-      .vstRenderingNote = "Some hosts don't tell VST plug-ins when they export. "
-                          "There, choose the quality \"Precise\" before the export." }
+      .editionPage = VELDENHAUS_WEBSITE "/courtesy-edition" }
 };
 
 /** What a value of the Mode parameter stands for, from fast "alpha" at 0.0 over "beta" to "sigma" at 1.0. */

@@ -57,7 +57,7 @@ MainComponent::MainComponent (Processor& p)
 
     knobs[0].slider.setTooltip ("input gain in dB");
     knobs[1].slider.setTooltip ("output gain in dB");
-    switches[0].setTooltip ("keeps low frequncies intact");
+    switches[0].setTooltip ("keeps low frequencies intact");
     switches[1].setTooltip (
         "slower timing constants of the compression to avoid distortion, especially on bass heavy program material");
     switches[2].setTooltip ("on stereo signals left and right channel are compressed individually");

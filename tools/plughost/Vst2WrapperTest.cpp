@@ -196,3 +196,30 @@ TEST (Vst2Wrapper, LastStateUndoesNothingWhenAudacityStartsToPlay)
     kelvor.dispatch (Vst2::effEditIdle);
     EXPECT_EQ (getValue(), saved);
 }
+
+TEST (Vst2Wrapper, InstanceIsNamedAfterItsTrackInReaper)
+{
+    const bool isReaper = repeatAs ("reaper");
+    Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void* pointer, float) -> Vst2::VstIntPtr
+    {
+        if (opcode != (int) 0xdeadbeef)
+            return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+
+        // The plug-in asks for functions by their names, and without one for its track.
+        const std::string name (pointer != nullptr ? (const char*) pointer : "");
+
+        if (name == "GetSetMediaTrackInfo_String")
+            return (Vst2::VstIntPtr) +[] (void*, const char*, char* text, bool)
+            {
+                std::strcpy (text, "Vocals");
+                return true;
+            };
+
+        return name.empty() || name == "GetCursorPosition";
+    });
+
+    const char* data = nullptr;
+    const auto size = kelvor.dispatch (Vst2::effGetChunk, 0, 0, &data);
+    const std::string state (data, (size_t) size);
+    EXPECT_EQ (state.find ("QELT Kelvor &quot;Vocals&quot; (1)") != std::string::npos, isReaper) << state;
+}

@@ -10,7 +10,6 @@
 #include "gui/editors/generator/harmonics_window.h"
 #include "gui/editors/generator/normal_page.h"
 #include "gui/editors/generator/setting_controls.h"
-#include "gui/editors/generator/starter_presets.h"
 #include "gui/editors/generator/steps_window.h"
 
 ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, ZString name)
@@ -22,7 +21,6 @@ ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, ZString name)
 
     m_presets.selection = &m_generator.currentPreset;
     m_presets.SetOwner(this, ZSignalGenerator::PresetOwnerName, this);
-    m_presets.GetDatabase()->makeStarterPresets = MakeStarterGeneratorPresets;
     m_presets.CreatePresetBar(*this, {.randomSettings = true});
     m_presets.OnPostProcess.AddHandler(this, [this] { m_generator.AfterRandomPreset(); });
     m_presets.OnPresetLoaded.AddHandler(this, [this] { OnChange.ExecuteImmediately({this}); });

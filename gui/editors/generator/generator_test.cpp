@@ -17,7 +17,6 @@
 #include <cmath>
 #include <filesystem>
 #include <numbers>
-#include <set>
 
 namespace {
 
@@ -555,22 +554,6 @@ TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)
     for (const char* text : {"Magnitudes graph", "custom shape editor</", "Random shapes", "Post-processing panel",
              "Harmonicity", "Envelope graph menu", "Snap to grid"})
         EXPECT_NE(page.find(text), page.npos) << text;
-}
-
-TEST_F(GeneratorEditor, StarterPresetsDifferAndFeedTheRandomizer)
-{
-    std::set<std::vector<float>> waves;
-    for (int32_t i = 0; i < 12; ++i) {
-        ASSERT_TRUE(m_editor.GetPresetManager().StepPreset(1));
-        waves.insert(Wave());
-    }
-    EXPECT_EQ(waves.size(), 12u);
-    for (int32_t i = 0; i < 12; ++i) {
-        Click(At(m_editor, {m_generator.mode == ZGeneratorMode::Normal ? "Advanced" : "Controls", "Randomize"}));
-        waves.insert(Wave());
-    }
-    EXPECT_GT(waves.size(), 16u);
-    EXPECT_FALSE(ZFile::Exists(m_editor.GetPresetManager().GetDatabase()->GetPath()));
 }
 
 TEST_F(GeneratorEditor, ItsWindowsGoWithTheEditor)

@@ -275,10 +275,9 @@ TEST_F (Editor, ADragInAFieldStartsAtItsValue)
     EXPECT_EQ (get (processor, output), "0.4");
 }
 
-TEST_F (Editor, TheModeKnobMovesEvenly)
+TEST_F (Editor, KnobsWithStepsFollowTheVelocityToo)
 {
-    EXPECT_TRUE (control<juce::Slider> ("ratioSlider").getVelocityBasedMode());
-    EXPECT_FALSE (control<juce::Slider> ("alphaSigmaSlider").getVelocityBasedMode());
+    EXPECT_TRUE (control<juce::Slider> ("alphaSigmaSlider").getVelocityBasedMode());
 }
 
 TEST_F (Editor, AnOpenValueBoxGetsTheFocusBack)

@@ -103,10 +103,12 @@ void LumenEditor::storeCustomDefaults (juce::Point<int> size)
 
 void LumenEditor::resetSizeToDefault()
 {
-    for (const auto* attribute : { "width", "height", "legendX", "legendY" })
+    for (const auto* attribute : { "width", "height" })
         lumenProcessor.setProjectAttribute (attribute, {});
 
     setUiScale (1.0f);
+    legendPanel.moveTo (getDefaultLegendPosition());
+    storeLegendPosition();
 }
 
 //==============================================================================

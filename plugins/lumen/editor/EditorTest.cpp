@@ -267,24 +267,6 @@ TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
     EXPECT_EQ (getSourceText (0), "Bass");
 }
 
-TEST_F (Editor, FollowsAnInstanceThatIsRenamedWithItsTrack)
-{
-    Instance other;
-
-    const auto nameTrack = [&] (const char* name)
-    {
-        juce::AudioProcessor::TrackProperties track;
-        track.name = name;
-        other.updateTrackProperties (track);
-    };
-
-    nameTrack ("Audio 2");
-    choose (editor->createSourceMenu (0), "Audio 2 (1)");
-    nameTrack ("Vocals");
-    tick();
-    EXPECT_EQ (getSourceText (0), "Vocals (1)");
-}
-
 TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
 {
     const auto showsHeldSine = [&] (double level)
@@ -644,6 +626,8 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (1032, 817));
     editor->setUiScale (1.0f);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
+    editor->setEditorSize (1376, 1090);
+    EXPECT_EQ (legend().getPosition(), juce::Point (290, 647));
     editor->setEditorSize (100, 20000);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (590, 8192));
 
@@ -651,11 +635,12 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     editor->mouseDown (at (juce::Point (589.0f, 8191.0f), left));
     editor->mouseDrag (at (middle + juce::Point (900.0f - 590.0f, 700.0f - 8192.0f), left));
     editor->mouseUp (at (middle, left));
+    const auto start = legend().getPosition();
     drag (legend(), { 300.0f, -200.0f });
     click (legend().closeButton);
     open();
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (900, 700));
-    EXPECT_EQ (legend().getPosition(), juce::Point (390, 100));
+    EXPECT_EQ (legend().getPosition(), start + juce::Point (300, -200));
     EXPECT_FALSE (legend().isVisible());
 
     choose (editor->createSettingsMenu ({}), "Reset Plugin Size To Default");
@@ -708,7 +693,7 @@ TEST_F (Editor, ShowsOneChannelOfAMonoBus)
 
     set (processor, getPlotParameter (0, plotSource), "Sidechain");
     EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
-    EXPECT_EQ (getSourceText (0), "no side chain");
+    EXPECT_EQ (getSourceText (0), "Sidechain");
 }
 
 TEST_F (Editor, ShowsBothChannelsOfOtherSourcesOnAMonoTrack)
@@ -1392,17 +1377,18 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     code.loadContent ("function main (f) { return g; }(");
     press ("Save");
     EXPECT_TRUE (find<juce::Label> (window, "Status").getText().isNotEmpty());
-    EXPECT_TRUE (find<InfoBanner> (*editor).getMessage().startsWith ("<User 1> Line 1:"));
+    EXPECT_TRUE (find<InfoBanner> (*editor).getMessage().startsWith ("<User_1> Line 1:"));
 
     // Meanwhile the host chooses another weighting.
     code.loadContent ("function main (f) { return 7; }");
-    find<juce::TextEditor> (window).setText ("Seven");
+    find<juce::TextEditor> (window).setText ("Room weighting 7");
     set (processor, fftWeighting, "User 2");
     press ("Save");
-    choose (createWeightingMenu (processor, [&] (int value) { setChoice (processor, fftWeighting, value); }), "Seven");
+    choose (createWeightingMenu (processor, [&] (int value) { setChoice (processor, fftWeighting, value); }),
+            "Room weighting 7");
     tick();
     EXPECT_NEAR (getWeight(), 7.0, 0.05);
-    EXPECT_EQ (legend().weightingButton.getButtonText(), "Seven");
+    EXPECT_EQ (legend().weightingButton.getButtonText(), "Room weighting 7");
     EXPECT_EQ (findOrNull<InfoBanner> (*editor, {}), nullptr);
 
     code.loadContent ("function main (f) { return f < 1000 ? -Infinity : 0; }");

@@ -110,7 +110,6 @@ void PlotConfigPanelRow::show (const LumenState& state)
                                                   : plot.sourceName;
     sourceButton.setButtonText (plot.isMissing ? (name.isEmpty() ? "missing" : name + " (missing)")
                                 : name.isNotEmpty() ? name
-                                : plot.source == sourceIsSidechain && ! state.hasSidechain ? "no side chain"
                                 : own (plotSource).getTextForValue (plot.source));
     colourButton.setButtonText (own (plotColour).getTextForValue (plot.colour));
     colourButton.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
@@ -266,7 +265,10 @@ void PlotLegendPanel::show (const LumenState& state)
 
     const auto precision = params.getParameter (fftPrecision).getTextForValue (int (state.precision));
     precisionButton.setButtonText ("Precision " + precision.replace ("Medium", "Med"));
-    weightingButton.setButtonText (getWeightingName (processor, state.weighting).replace (" weighting", ""));
+
+    const auto weighting = getWeightingName (processor, state.weighting);
+    weightingButton.setButtonText (state.weighting < firstUserWeighting ? weighting.replace (" weighting", "")
+                                                                        : weighting);
 
     settingsButton.setVisible (state.anyPlotVisible());
     setExpanded (expanded);
@@ -331,10 +333,9 @@ void PlotLegendPanel::moveTo (juce::Point<int> position)
 {
     wantedPosition = position;
 
-    // The labels of the frequencies would show through the footer.
     if (const auto* parent = getParentComponent())
         setTopLeftPosition (std::max (0, std::min (position.x, parent->getWidth() - getWidth())),
-                            std::max (0, std::min (position.y, parent->getHeight() - getHeight() - scaled (30))));
+                            std::max (0, std::min (position.y, parent->getHeight() - getHeight())));
 }
 
 void PlotLegendPanel::resized()

@@ -128,7 +128,8 @@ void LumenEditor::placeLegend()
 
     legendPanel.moveTo (x || y ? juce::Point (getStart (x, getWidth(), legendPanel.getWidth()),
                                               getStart (y, getHeight(), legendPanel.getHeight()))
-                               : getDefaultLegendPosition());
+                               : juce::Point (scaled (90), scaled (300)));
+    storeLegendPosition();
 }
 
 void LumenEditor::storeLegendPosition()
@@ -261,7 +262,10 @@ void LumenEditor::registerHelpAreas (DynamicHelpOverlay& overlay)
     }
 
     add (legendPanel.isExpanded() ? "closeEditing" : "editPlots", legendPanel.settingsButton);
-    add ("closeLegend", legendPanel.closeButton);
+
+    if (legendPanel.isExpanded())
+        add ("closeLegend", legendPanel.closeButton);
+
     add ("weightingCombo", legendPanel.weightingButton);
     add ("systemBandwidth", legendPanel.systemBandwidthButton);
     add ("auditoryBandwidth", legendPanel.auditoryBandwidthButton);
@@ -413,7 +417,7 @@ void LumenEditor::applyWeighting()
         hideInfoBanner();
 
     if (showsScriptError)
-        showInfoBanner (juce::Colours::red, "<" + name + "> " + error, {}, 0);
+        showInfoBanner (juce::Colours::red, "<" + lumenProcessor.slopeKey (state.weighting) + "> " + error, {}, 0);
     else if (state.weighting > 0 && state.weighting < firstUserWeighting
               && lumenProcessor.hasUserSlopeScript (state.weighting))
         showInfoBanner (juce::Colours::lightgreen, name + ": program overriden", {}, 3000);

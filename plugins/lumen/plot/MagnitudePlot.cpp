@@ -243,7 +243,7 @@ void MagnitudePlot::animate (double seconds)
         {
             // Masking needs the flat fill to show on.
             const auto style = options.curves[i].style;
-            const auto drawnStyle = options.masking && style == PlotStyle::xRay ? PlotStyle::fill : style;
+            const auto drawnStyle = options.masking && style == PlotStyle::halfFill ? PlotStyle::fill : style;
             curves[i].alpha.advance (options.curves[i].shown, length, curveRate);
             curves[i].style.advance (styleValues[int (drawnStyle)], length, curveRate);
         }

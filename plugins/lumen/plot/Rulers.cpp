@@ -52,10 +52,6 @@ void VerticalRuler::paint (juce::Graphics& g)
     for (int i = 1; i < numTens; ++i)
     {
         const int level = 10 * (highest - i);
-
-        if (marker && std::abs (geometry.yOfLevel (float (level)) - geometry.yOfLevel (*marker)) < 16.0f * s)
-            continue;
-
         drawLabel (g, juce::String (level), getRow (float (level), geometry.pixels (8), 26),
                    juce::Justification::centredRight);
     }
@@ -80,9 +76,6 @@ void HorizontalRuler::paint (juce::Graphics& g)
         for (const int frequency : { decade, 2 * decade, 5 * decade })
         {
             const float x = magnifier.apply (geometry.xOfFrequency (float (frequency)));
-
-            if (marker && std::abs (x - geometry.xOfFrequency (*marker)) < 35.0f * geometry.scale)
-                continue;
 
             if (x > float (geometry.pixels (40)) && x < float (geometry.width - geometry.pixels (15)))
                 drawLabel (g, frequency < 1000 ? juce::String (frequency) : juce::String (frequency / 1000) + "k",

@@ -276,31 +276,16 @@ void ParamManager::captureLive (PresetSlot& slot) const
     }
 }
 
-/** What a program doesn't recall isn't an edit of it, nor is what is switched only to listen. */
+/** What a program doesn't recall isn't an edit of it. */
 bool ParamManager::isEdit (const PresetSlot& slot, const PresetSlot& original) const
 {
     for (int i = 0; i < getNumParameters(); ++i)
         if (const auto& parameter = getParameter (i);
-            ! (parameter.hasFlag (parameterIsNotRecalled) || parameter.hasFlag (parameterIsForListening)
-               || parameter.isSameValue (slot.values[size_t (i)], original.values[size_t (i)])))
+            ! parameter.hasFlag (parameterIsNotRecalled)
+            && ! parameter.isSameValue (slot.values[size_t (i)], original.values[size_t (i)]))
             return true;
 
     return slot.name != original.name || slot.stringValues != original.stringValues;
-}
-
-bool ParamManager::isEdited (int index) const
-{
-    auto slot = getSlot (index);
-
-    if (index == currentProgram)
-        captureLive (slot);
-
-    if (! isForeign (index))
-        return isEdit (slot, storedSlots[size_t (index)]);
-
-    auto original = slot;
-    original.values = slot.savedValues;
-    return isEdit (slot, original);
 }
 
 ProgramState ParamManager::captureCurrentProgram() const
@@ -361,8 +346,7 @@ void ParamManager::replaceSlot (int index, const PresetSlot& content)
 {
     auto& slot = getSlot (index);
 
-    if (slot.name != content.name || slot.stored != content.stored || slot.version != content.version
-        || slot.dirty != content.dirty)
+    if (slot.name != content.name || slot.stored != content.stored)
         programsChanged = true;
 
     slot = content;
@@ -373,48 +357,22 @@ void ParamManager::setStoredSlot (int index, PresetSlot content, bool byOthers)
     auto& stored = storedSlots[size_t (index)];
     content.version = stored.version + (byOthers ? 1 : 0);
     stored = std::move (content);
-    programsChanged = true;
 }
 
 const juce::String& ParamManager::getPresetName (int index) const
 {
-    return isForeign (index) ? getSlot (index).name : storedSlots[size_t (index)].name;
+    return isOutdated (index) ? getSlot (index).name : storedSlots[size_t (index)].name;
 }
 
-bool ParamManager::isForeign (int index) const
+bool ParamManager::isWorthSaving (int index) const
 {
-    // Of a preset from a project only the name tells whether it is the same.
-    return isUserSlot (index) && isOutdated (index) && getSlot (index).name != storedSlots[size_t (index)].name;
-}
+    const auto preset = makePreset (getSlot (index), getSlot (index).name);
+    auto loaded = preset;
+    loaded.values = preset.savedValues;
 
-juce::String ParamManager::getHiddenPresetName (int index) const
-{
-    const bool isHidden = isForeign (index) && storedSlots[size_t (index)].stored;
-    return isHidden ? storedSlots[size_t (index)].name : juce::String();
-}
-
-int ParamManager::moveForeignPreset (int index)
-{
-    for (int place = firstUserSlot; place < getNumSlots(); ++place)
-    {
-        // Hosts can also edit an empty slot.
-        if (place == currentProgram || isSelectable (place) || getSlot (place).dirty)
-            continue;
-
-        saveLiveToStores();
-        auto preset = getSlot (index);
-        preset.version = PresetSlot::unknownVersion;
-        preset.stored = true;
-        replaceSlot (place, preset);
-
-        if (index == currentProgram)
-            setCurrentProgram (place);
-
-        restoreSlot (index);
-        return place;
-    }
-
-    return -1;
+    // Of the texts only the file's present ones are known.
+    loaded.stringValues = storedSlots[size_t (index)].stringValues;
+    return preset.dirty && (preset.version == PresetSlot::unknownVersion || isEdit (preset, loaded));
 }
 
 /** After the current program's values have been loaded from a state of it: the slot is again what it was then. */

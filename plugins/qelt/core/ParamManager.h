@@ -122,10 +122,6 @@ public:
     /** Whether "Reset to Original State" would change anything, also what presets don't recall. */
     bool liveDiffersFromStoredSlot() const;
 
-    /** Whether a program differs from its preset in what a preset recalls. One that a project brought is compared with
-        what it was there. */
-    bool isEdited (int slot) const;
-
     void captureLive (PresetSlot& slot) const;
 
     /** Copies the live values into the current slot and into the active state, or into both A and B if they are
@@ -144,16 +140,9 @@ public:
     /** Whether the preset file has, or may have, another preset than the one that the slot was loaded with. */
     bool isOutdated (int slot) const        { return getSlot (slot).version != storedSlots[size_t (slot)].version; }
 
-    /** Whether a user slot holds a preset that the preset file doesn't have there: a project brought it, or others have
-        replaced or deleted it. */
-    bool isForeign (int slot) const;
-
-    /** The name of the user's own preset whose place a foreign one has taken; else empty. */
-    juce::String getHiddenPresetName (int slot) const;
-
-    /** Gives the user's own preset its place back. The foreign one moves, also if it is the current program. Returns
-        its new slot, or -1 if none is free; then nothing has changed. */
-    int moveForeignPreset (int slot);
+    /** Whether an outdated slot holds more than what others have replaced: edits, but not only of what is switched to
+        listen, or a project's preset. */
+    bool isWorthSaving (int slot) const;
 
     /** What a preset file keeps of a slot. */
     PresetSlot makePreset (PresetSlot slot, const juce::String& name) const;
@@ -163,6 +152,9 @@ public:
 
     /** Makes the slot the current program without changing a parameter. */
     void moveLiveStateTo (int slot);
+
+    /** Whether the preset file, or else the factory, has a preset for the slot. */
+    bool canRestoreSlot (int slot) const    { return ! isUserSlot (slot) || storedSlots[size_t (slot)].stored; }
 
     /** Drops the slot's edits. The parameters stay as they are. */
     void restoreSlot (int slot)                     { replaceSlot (slot, storedSlots[size_t (slot)]); }
@@ -196,6 +188,8 @@ public:
     //==============================================================================
     /** Writes a slot's values as text attributes; withLogical adds a child "logical" with the exact numbers. */
     void writePresetContent (const PresetSlot& slot, juce::XmlElement& element, bool withLogical) const;
+
+    /** Parameters that the element doesn't name keep the slot's values. */
     void readPresetElement (PresetSlot& slot, const juce::XmlElement& element) const;
 
     /** Takes the element "presets" of the user's preset file, or null if it has none. Slots that are edited or come
@@ -212,8 +206,7 @@ public:
     void loadLiveState (const juce::XmlElement& element);
 
     //==============================================================================
-    /** Whether a slot has got another name, or a preset has come or gone, in a slot or in the file, since the last
-        call. */
+    /** Whether a slot has got another name, or a preset has come or gone, since the last call. */
     bool takeProgramsChanged()                      { return programsChanged.exchange (false); }
 
     /** Whether another program is current since the last call; true the first time. */

@@ -81,10 +81,9 @@ TimeParameter::TimeParameter (const juce::String& name, const juce::String& host
 {
 }
 
-/** 9.99 is shown as "10", like 10 itself. */
 int TimeParameter::getDecimals (double milliseconds) const
 {
-    return roundToDecimals (milliseconds, 2) < 1.0 ? 2 : roundToDecimals (milliseconds, 1) < 10.0 ? 1 : 0;
+    return milliseconds < 1.0 ? 2 : milliseconds < 10.0 ? 1 : 0;
 }
 
 double TimeParameter::roundTime (double milliseconds) const
@@ -103,8 +102,7 @@ juce::String TimeParameter::getTextWithLabelForValue (double x) const
     if (const auto special = getTextAtEnd (x); special.isNotEmpty())
         return special;
 
-    return roundTime (x) > 500.0 ? formatNumber (roundToDecimals (x / 1000.0, 1), 1) + " sec"
-                                 : getTextForValue (x) + " ms";
+    return x > 500.0 ? formatNumber (roundToDecimals (x / 1000.0, 1), 1) + " sec" : getTextForValue (x) + " ms";
 }
 
 std::optional<double> TimeParameter::parseTime (const juce::String& text, bool guessSeconds) const

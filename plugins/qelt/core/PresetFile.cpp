@@ -29,13 +29,9 @@ static void writePreset (const ParamManager& params, juce::XmlElement& root, int
         preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))
                      ->createNewChildElement ("preset");
     }
-    else if (preset->getBoolAttribute ("_Deleted_"))
-    {
-        // A later version may have left more than this one would overwrite. Assigning a new element would take the
-        // presets behind this one along.
-        preset->removeAllAttributes();
-        preset->deleteAllChildElements();
-    }
+
+    if (preset->getBoolAttribute ("_Deleted_"))
+        preset->setAttribute ("_Deleted_", 0);
 
     preset->setAttribute ("_No_", number);
     preset->setAttribute ("_Name_", content.name);
@@ -155,9 +151,6 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
         return juce::Result::fail ("All user presets are in use.");
 
     // The edits have moved to the new preset; the one they were made in is as it was.
-    auto step = captureLiveState();
-    step.movedEdits = true;
-    record (std::move (step));
     params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (slot, preset);
     params->moveLiveStateTo (slot);
@@ -173,7 +166,6 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
 
     const auto result = settings->change ([&] (juce::XmlElement& root)
     {
-        markDeleted (root, params->slotToProgramNumber (0));        // else something of the former default could stay
         writePreset (*params, root, 0, preset);
         return true;
     });
@@ -181,7 +173,6 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
     if (result.failed())
         return result;
 
-    params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (0, preset);
     params->moveLiveStateTo (0);
     refreshFlags();
@@ -197,7 +188,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
     const auto preset = params->makePreset (params->getSlot (slot), newName);
 
     // An outdated preset would bring back what someone has replaced on purpose, perhaps all presets at once.
-    if (params->isOutdated (slot) && ! preset.dirty)
+    if (params->isOutdated (slot) && ! params->isWorthSaving (slot))
         return juce::Result::fail (shownName.quoted() + " has been changed or deleted elsewhere. Nothing was "
                                    "overwritten. To keep what is loaded here, save it as a new preset.");
 
@@ -211,7 +202,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
         return result;
 
     params->presetWasStored (slot, preset);
-    followPreset (slot, shownName, slot, newName);
+    followPreset (slot, shownName, newName);
     refreshFlags();
     return juce::Result::ok();
 }

@@ -66,14 +66,11 @@ std::optional<PresetState> PresetStateHistory::findChoice (int currentProgram) c
     for (int i = current - 1; i >= 0; --i)
     {
         const auto& entry = entries[size_t (i)];
-        const bool isChoice = (entry.kind == PresetStateKind::programChange
-                               || entry.kind == PresetStateKind::presetRestore)
-                           && entry.program != currentProgram && ! entry.fromProject;
 
         if (entry.tookBackChoice)
             ++numTakenBack;
         else if (numTakenBack-- == 0)
-            return isChoice ? std::optional (entry) : std::nullopt;
+            return entry.chosenProgram == currentProgram ? std::optional (entry) : std::nullopt;
     }
 
     return {};
@@ -91,9 +88,9 @@ std::set<juce::String> PresetStateHistory::findTexts (const juce::String& name) 
 }
 
 //==============================================================================
-static double getNumber (const juce::XmlElement& element, const juce::String& name, double defaultValue = 0.0)
+static double getNumber (const juce::XmlElement& element, const juce::String& name)
 {
-    return readNumber (element.getStringAttribute (name)).value_or (defaultValue);
+    return readNumber (element.getStringAttribute (name)).value_or (0.0);
 }
 
 static void writeStrings (const PresetState& entry, juce::XmlElement& element)
@@ -184,7 +181,7 @@ void PresetStateHistory::writeXml (juce::XmlElement& parent) const
     }
 }
 
-void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamList& params)
+void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParameters)
 {
     // No step of ours has so many. JUCE goes through all attributes to find one, so a hostile state of a megabyte could
     // hold the host up for a minute.
@@ -194,9 +191,6 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamLis
 
     if (undo == nullptr)
         return;
-
-    // A later version's step may be about parameters that this one lacks.
-    const auto isKnown = [&] (int code) { return params.isValidIndex (code) || code >= BandsParamList::firstCode; };
 
     entries.clear();
     current = 0;
@@ -220,17 +214,16 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamLis
         if (entry.kind == PresetStateKind::presetRestore || (isCopy && ! entry.wasLinked)
             || (isChoice && element->hasAttribute ("pvl0")))
         {
-            static_cast<PresetSlot&> (entry) = PresetSlot (params.getNumParameters());
+            static_cast<PresetSlot&> (entry) = PresetSlot (numParameters);
 
-            for (int i = 0; i < params.getNumParameters(); ++i)
-                entry.values[size_t (i)] = getNumber (*element, "pvl" + juce::String (i),
-                                                      params.getParameter (i).getRangeDefault());
+            for (int i = 0; i < numParameters; ++i)
+                entry.values[size_t (i)] = getNumber (*element, "pvl" + juce::String (i));
 
             entry.savedValues = entry.values;
         }
 
         if (isChoice || ! entry.values.empty())
-            entry.program = element->getIntAttribute ("pi", -1);
+            entry.program = element->getIntAttribute ("pi", isChoice ? 0 : -1);
         else
             entry.parameterIndex = entry.index = element->getIntAttribute ("pi");
 
@@ -242,19 +235,14 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, const ParamLis
         entry.isB = element->getBoolAttribute ("is_b");
 
         for (int number = 0; element->hasAttribute ("p" + juce::String (number)); ++number)
-            if (const int code = element->getIntAttribute ("p" + juce::String (number)); isKnown (code))
-                entry.parameterValues[code] = float (getNumber (*element, "v" + juce::String (number)));
+            entry.parameterValues[element->getIntAttribute ("p" + juce::String (number))]
+                = float (getNumber (*element, "v" + juce::String (number)));
 
         if (strings != nullptr)
             for (int s = 0; s < strings->getNumAttributes(); ++s)
                 entry.stringValues[strings->getAttributeName (s)] = strings->getAttributeValue (s);
 
-        const bool isEmpty
-            = (entry.kind == PresetStateKind::parameterChange && ! isKnown (entry.parameterIndex))
-           || (entry.kind == PresetStateKind::multiParameterChange && entry.parameterValues.empty());
-
-        if (! isEmpty)
-            push (std::move (entry));
+        push (std::move (entry));
 
         if (element->getBoolAttribute ("active"))
             active = current;

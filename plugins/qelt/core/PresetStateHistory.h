@@ -35,8 +35,8 @@ struct PresetState : ProgramState
     bool isB = false;
     bool wasLinked = false;                     // A and B were linked, so the step has no values
     bool fromProject = false;
+    int chosenProgram = -1;                     // that the change has led to, if it was a choice
     bool tookBackChoice = false;                // a deletion that led back to where the step before it leads
-    bool movedEdits = false;                    // to a new preset; the program that they were made in was restored
     std::map<int, float> parameterValues;       // normalised
     std::optional<juce::uint32> timestamp;      // in ms, to merge quick changes; none after an undo
 };
@@ -77,8 +77,8 @@ public:
     /** Adds a parameter's old value to the open step. */
     void mergeIntoOpen (int parameterIndex, float oldValue);
 
-    /** The step in which the current program was chosen or saved; it leads back to the one before. None if anything has
-        been changed since, or the project was opened again. */
+    /** The step in which the current program was chosen; it leads back to the one before. None if anything has been
+        changed since, or the project was opened again. */
     std::optional<PresetState> findChoice (int currentProgram) const;
 
     void forEach (const std::function<void (PresetState&)>& function)   { std::ranges::for_each (entries, function); }
@@ -88,7 +88,7 @@ public:
 
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
     void writeXml (juce::XmlElement& parent) const;
-    void readXml (const juce::XmlElement& parent, const ParamList& params);
+    void readXml (const juce::XmlElement& parent, int numParameters);
 
 private:
     std::vector<PresetState> entries;

@@ -15,7 +15,6 @@ void PresetStateManager::refreshFlags()
 {
     statesEqual = params->liveEqualsInactiveState();
     presetModified = params->liveDiffersFromStoredSlot();
-    valuesChanged = true;
 }
 
 /** Without comparing anything, so that the audio thread can afford it. */
@@ -23,7 +22,6 @@ void PresetStateManager::markEdited()
 {
     statesEqual = false;
     presetModified = true;
-    valuesChanged = true;
 }
 
 //==============================================================================
@@ -151,7 +149,11 @@ void PresetStateManager::setCurrentProgram (int slot)
 
     // Some hosts choose the current program again.
     if (slot != params->getCurrentProgram())
-        record (captureProgram());
+    {
+        auto step = captureProgram();
+        step.chosenProgram = slot;
+        record (std::move (step));
+    }
 
     params->selectProgram (slot, true);
     refreshFlags();
@@ -165,19 +167,13 @@ void PresetStateManager::setCurrentProgramIfSelectable (int slot)
         setCurrentProgram (slot);
 }
 
-/** Lets A, B and undo find a preset that has another place or name now. */
-void PresetStateManager::followPreset (int slot, const juce::String& name, int newSlot, const juce::String& newName)
+/** Lets A, B and undo find a preset that has another name now. */
+void PresetStateManager::followPreset (int slot, const juce::String& name, const juce::String& newName)
 {
     const auto follow = [&] (ProgramState& state)
     {
-        if (state.program != slot || state.name != name)
-            return;
-
-        state.program = newSlot;
-        state.name = newName;
-
-        if (newSlot != slot)
-            state.version = PresetSlot::unknownVersion;
+        if (state.program == slot && state.name == name)
+            state.name = newName;
     };
 
     follow (params->getState (false));
@@ -185,34 +181,10 @@ void PresetStateManager::followPreset (int slot, const juce::String& name, int n
     history.forEach (follow);
 }
 
-void PresetStateManager::selectOwnPreset (int slot)
-{
-    const juce::ScopedLock scopedLock (lock);
-
-    if (params->getHiddenPresetName (slot).isEmpty())
-        return setCurrentProgramIfSelectable (slot);
-
-    const auto foreignName = params->getSlot (slot).name;
-    const int place = params->moveForeignPreset (slot);
-
-    if (place >= 0)
-    {
-        followPreset (slot, foreignName, place, foreignName);
-        return setCurrentProgram (slot);
-    }
-
-    // Without a free place, only undo leads back to the foreign preset.
-    setCurrentProgram (slot);
-    record (captureLiveState());
-    params->restoreSlot (slot);
-    params->loadSlot (params->getSlot (slot), true, true);
-    refreshFlags();
-}
-
 bool PresetStateManager::canReloadCurrentPreset() const
 {
     const juce::ScopedLock scopedLock (lock);
-    return presetModified && ! params->isForeign (params->getCurrentProgram());
+    return presetModified && params->canRestoreSlot (params->getCurrentProgram());
 }
 
 bool PresetStateManager::stepProgram (int direction)
@@ -237,14 +209,8 @@ bool PresetStateManager::presetNameExists (const juce::String& name) const
     const juce::ScopedLock scopedLock (lock);
 
     for (int slot = 0; slot < params->getNumSlots(); ++slot)
-    {
-        // A project's preset leaves its place when it is saved as a new one.
-        const bool leaves = slot == params->getCurrentProgram() && params->isForeign (slot);
-
-        if ((! leaves && params->getSlot (slot).name.equalsIgnoreCase (name))
-            || params->getHiddenPresetName (slot).equalsIgnoreCase (name))
+        if (params->getSlot (slot).name.equalsIgnoreCase (name))
             return true;
-    }
 
     return false;
 }
@@ -305,7 +271,7 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     // they load the state.
     if (history.isWithoutEdits())
     {
-        history.readXml (root, *params);
+        history.readXml (root, params->getNumParameters());
         historyChanged = true;
     }
 

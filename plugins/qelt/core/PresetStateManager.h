@@ -59,9 +59,6 @@ public:
     void setCurrentProgram (int slot);
     void setCurrentProgramIfSelectable (int slot);
 
-    /** Selects the user's own preset of that slot, also if a foreign one has its place: that one then moves. */
-    void selectOwnPreset (int slot);
-
     /** Return false if there is no selectable program in that direction. */
     bool selectPreviousProgram()                { return stepProgram (-1); }
     bool selectNextProgram()                    { return stepProgram (1); }
@@ -89,8 +86,8 @@ public:
     /** The first user slot that neither the preset file nor the project uses, or -1. */
     int findFreeUserPresetSlot();
 
-    /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. Undo leads
-        back to the former one, with its edits. */
+    /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. The former
+        one loses its edits. */
     juce::Result saveAsUserPreset (const juce::String& name);
 
     /** "Overwrite/Rename Selected User Preset...": stores the slot with its edits under the new name.
@@ -101,9 +98,9 @@ public:
 
     /** "Delete Selected User Preset". Checks the name like overwriteUserPreset.
 
-        If the slot is the current program, and nothing was changed since it was chosen or saved, the program from
-        before comes back with its edits. Else the parameters stay as they are, as an edit of "Default". Either way undo
-        brings back what the deleted preset was. */
+        If the slot is the current program, and nothing was changed since it was chosen, the program from before comes
+        back with its edits. Else the parameters stay as they are, as an edit of "Default". Either way undo brings back
+        what the deleted preset was. */
     juce::Result deleteUserPreset (int slot, const juce::String& shownName);
 
     /** "Save As Default State". */
@@ -154,9 +151,6 @@ public:
     bool areStatesEqual() const                 { return statesEqual; }
     bool isPresetModified() const               { return presetModified; }
 
-    /** Whether a parameter or a text may have changed since the last call. */
-    bool takeValuesChanged()                    { return valuesChanged.exchange (false); }
-
     /** Whether undo and redo have changed since the last call. */
     bool takeHistoryChanged()                   { return historyChanged.exchange (false); }
 
@@ -166,7 +160,7 @@ public:
 
 private:
     bool stepProgram (int direction);
-    void followPreset (int slot, const juce::String& name, int newSlot, const juce::String& newName);
+    void followPreset (int slot, const juce::String& name, const juce::String& newName);
     void selectState (bool b);
     void copyState (bool toB);
 
@@ -196,8 +190,7 @@ private:
     std::atomic<int> seenSettings { 0 };
     int seenPresets = 0;                        // the settings' change count
 
-    std::atomic<bool> statesEqual { false }, presetModified { false }, valuesChanged { false },
-                      historyChanged { false };
+    std::atomic<bool> statesEqual { false }, presetModified { false }, historyChanged { false };
 };
 
 } // namespace qelt

@@ -292,34 +292,16 @@ TEST (Processor, InstancesHaveNamesOfTheirOwn)
     EXPECT_FALSE (Instances::get().fetchInstanceValue ("Taken 2", 0));
 }
 
-TEST (Processor, IsRenamedWithItsTrackWhileItHasItsName)
+TEST (Processor, IsNamedAfterItsTrackOnce)
 {
     TestProcessor processor;
-    const TestProcessor other;
 
-    // The host tells the track's name, at times without one, and then the user may name the instance.
-    const struct { const char *track, *user, *expected; } cases[] = {
-        { "Audio 2",    "",                 "Audio 2 (1)" },
-        { "Vocals",     "",                 "Vocals (1)" },
-        { "Vocals",     "",                 "Vocals (1)" },
-        { "",           "Vocals (12)",      "Vocals (12)" },
-        { "Choir",      "",                 "Choir (1)" },
-        { "",           "Choir (before)",   "Choir (before)" },
-        { "Lead",       "",                 "Choir (before)" },
-        { "",           "Lead",             "Lead" },
-        { "Bass",       "",                 "Lead" },
-    };
-
-    for (const auto& c : cases)
+    for (const auto* name : { "", "Vocals", "Lead" })
     {
         juce::AudioProcessor::TrackProperties track;
-        track.name = c.track;
+        track.name = name;
         processor.updateTrackProperties (track);
-
-        if (*c.user != 0)
-            processor.renameInstance (c.user);
-
-        EXPECT_EQ (processor.getInstanceName(), c.expected) << c.track << c.user;
+        EXPECT_EQ (processor.getInstanceName(), *name == 0 ? "QELT Test (1)" : "Vocals (1)") << name;
     }
 }
 

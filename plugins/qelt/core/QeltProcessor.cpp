@@ -341,12 +341,6 @@ void QeltProcessor::changeInstanceName (const juce::String& name, bool makeUniqu
     instanceRenamed (before, now, byUser);
 }
 
-/** "Vocals (1)". */
-static juce::String addNumber (const juce::String& name, int number)
-{
-    return name + " (" + juce::String (number) + ")";
-}
-
 void QeltProcessor::chooseInstanceName (const juce::String& name, bool makeUnique)
 {
     const auto& instances = Instances::get();
@@ -356,7 +350,7 @@ void QeltProcessor::chooseInstanceName (const juce::String& name, bool makeUniqu
     {
         for (int number = 1; number <= 999; ++number)
         {
-            const auto candidate = addNumber (name.isEmpty() ? product.name : name, number);
+            const auto candidate = (name.isEmpty() ? product.name : name) + " (" + juce::String (number) + ")";
 
             if (instances.isNameFree (candidate, this))
             {
@@ -388,17 +382,8 @@ void QeltProcessor::refreshInstanceNameFromHost()
 
 void QeltProcessor::updateTrackProperties (const TrackProperties& properties)
 {
-    if (properties.name.isEmpty())
-        return;
-
-    const auto formerTrackName = std::exchange (trackName, properties.name);
-    const auto name = getInstanceName();
-    const int number = name.dropLastCharacters (1).getTrailingIntValue();
-
-    if (instanceNameIsAutomatic)
-        setInstanceName (trackName, true);
-    else if (trackName != formerTrackName && name == addNumber (formerTrackName, number))
-        changeInstanceName (trackName, true, true);     // renaming the track, the user has renamed the instance
+    if (instanceNameIsAutomatic && properties.name.isNotEmpty())
+        setInstanceName (properties.name, true);
 }
 
 juce::String QeltProcessor::getProjectAttribute (const juce::String& name) const

@@ -212,7 +212,6 @@ private:
 
     juce::String instanceName;                      // guarded by the lock of Instances
     std::atomic<bool> instanceNameIsAutomatic { true };
-    juce::String trackName;                         // as the host said last, on the message thread
     juce::String stateVersion;                      // of the state that was loaded
     juce::XmlElement paramElement { "param" };      // guarded by the lock of the preset state
     std::atomic<int> numProjectsLoaded { 0 };

@@ -25,7 +25,6 @@ struct EditorTraits
     const char* manual = "";
     const char* videoTutorial = "";
     const char* editionPage = nullptr;                      // if there is one, a heart in the toolbar opens it
-    const char* vstRenderingNote = "";                      // what the VST plug-in's settings page says of rendering
 };
 
 /** What the core and the editor's base have to know of a product. */

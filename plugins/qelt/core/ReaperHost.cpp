@@ -28,7 +28,9 @@ std::unique_ptr<ReaperHost> ReaperHost::connect (Steinberg::FUnknown* vst3Host)
 
 std::unique_ptr<ReaperHost> ReaperHost::connect (std::function<juce::VSTCallbackHandler::VstHostCallbackType> vst2Host)
 {
-    if (vst2Host == nullptr || ! juce::PluginHostType().isReaper())
+    // juce::PluginHostType doesn't know REAPER's program on Linux.
+    if (vst2Host == nullptr || ! juce::File::getSpecialLocation (juce::File::hostApplicationPath).getFileName()
+                                     .containsIgnoreCase ("reaper"))
         return nullptr;
 
     std::unique_ptr<ReaperHost> host (new ReaperHost);

@@ -129,7 +129,7 @@ TEST_F (State, DefaultCanBeReplacedAndComesBack)
         set (*state, level, 2.0);
         ASSERT_TRUE (state->saveAsDefaultPreset());
         state->setCurrentProgram (firstUserSlot);
-        EXPECT_EQ (get (*state, level), 7.5) << "the edits went with the default";
+        EXPECT_EQ (get (*state, level), 2.0) << "it keeps its edits";
     }
 
     auto state = make();
@@ -301,6 +301,31 @@ TEST_F (State, EditThatWasTakenBackKeepsNoOldPreset)
     second->setCurrentProgram (0);
     second->setCurrentProgram (firstUserSlot);
     EXPECT_EQ (get (*second, level), 8.0);
+
+    // Bypassed while the preset is replaced, and no longer.
+    set (*second, bypass, 1);
+    set (*first, level, 9.0);
+    ASSERT_TRUE (first->overwriteUserPreset (firstUserSlot, "P", "P"));
+
+    for (const double value : { 1, 0 })
+    {
+        set (*second, bypass, value);
+        EXPECT_TRUE (second->overwriteUserPreset (firstUserSlot, "P", "Renamed").failed()) << value;
+    }
+}
+
+TEST_F (State, EveryEditComesBackWithItsProgram)
+{
+    for (const int index : { level, bypass })
+    {
+        const auto state = make();
+        state->setCurrentProgram (2);
+        set (*state, index, 1);
+        state->setCurrentProgram (1);
+        EXPECT_NE (get (*state, index), 1.0);
+        state->setCurrentProgram (2);
+        EXPECT_EQ (get (*state, index), 1.0) << index;
+    }
 }
 
 TEST_F (State, UndoLeavesAPresetsNewName)
@@ -418,7 +443,15 @@ TEST_F (State, PresetInTheDeletedOnesPlaceHasNoneOfItsTexts)
     ASSERT_TRUE (state->saveAsUserPreset ("Deleted"));
     ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Deleted"));
     state->setStringParameter ("Source", "");
+    const auto readMark = [this]
+    {
+        return juce::parseXML (getFile())->getChildByName ("presets")->getChildElement (0)->getStringAttribute (
+            "_Deleted_");
+    };
+
+    EXPECT_EQ (readMark(), "1");
     ASSERT_TRUE (state->saveAsUserPreset ("Next"));
+    EXPECT_EQ (readMark(), "0");
     EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Next", "Renamed")) << "nobody else has changed it";
 
     const auto other = make();
@@ -688,7 +721,8 @@ TEST_F (State, TextsMayBePartialOldOrWrong)
         { "<S Level='loud' Choice='nan'><logical Level='8.5' Choice='inf'/></S>",  8.5, 0.0 },
         { "<S Level='nan'/>",                                               4.5, 0.0 },
         { "<S Level='1e300'/>",                                             10.0, 0.0 },
-        { "<S Choice='1.0'><logical Choice='2'/></S>",                      4.5, 2.0 },     // its word has changed
+        { "<S Choice='Uno'><logical Choice='2'/></S>",                      4.5, 2.0 },     // its word has changed
+        { "<S Choice='1.0'><logical Choice='2'/></S>",                      4.5, 1.0 },
         { "<S Choice='Two'><logical Choice='2'/></S>",                      4.5, 1.0 },     // its place has changed
         { "<S Choice='1.0'/>",                                              4.5, 1.0 },
     };
@@ -703,7 +737,7 @@ TEST_F (State, TextsMayBePartialOldOrWrong)
     }
 }
 
-TEST_F (State, WhatAnEarlierVersionDidNotStoreHasItsDefault)
+TEST_F (State, WhatAnEarlierVersionDidNotStore)
 {
     const auto next = makeNextVersion();
     set (*next, depth, 9.0);
@@ -721,21 +755,20 @@ TEST_F (State, WhatAnEarlierVersionDidNotStoreHasItsDefault)
     user->setParameterValueUntracked (depth, 0.9f);
     user->setCurrentProgram (firstUserSlot);
     user->readState (save (*earlier));
-    EXPECT_EQ (get (*user, depth), 3.0);
+    EXPECT_EQ (get (*user, depth), 3.0) << "the default";
 
-    user->setParameterValueUntracked (depth, 0.9f);
     ASSERT_TRUE (user->undo());
-    EXPECT_EQ (get (*user, depth), 3.0) << "undone";
+    EXPECT_EQ (get (*user, depth), 0.0);
 
     user->selectB();
-    EXPECT_EQ (get (*user, depth), 3.0) << "B";
+    EXPECT_EQ (get (*user, depth), 9.0) << "B keeps its value";
 
     user->setCurrentProgram (firstUserSlot);
     EXPECT_EQ (get (*user, level), 7.5);
-    EXPECT_EQ (get (*user, depth), 3.0) << "the edited preset";
+    EXPECT_EQ (get (*user, depth), 9.0) << "so does the edited preset";
 }
 
-TEST_F (State, StepsOfALaterVersionHaveOnlyWhatIsKnown)
+TEST_F (State, StepsOfALaterVersionChangeWhatIsKnown)
 {
     const auto next = makeNextVersion(), user = make();
     set (*next, level, 7.5);
@@ -743,7 +776,8 @@ TEST_F (State, StepsOfALaterVersionHaveOnlyWhatIsKnown)
     now += 1000;
     set (*next, depth, 8.0);
     user->readState (save (*next));
-    EXPECT_EQ (user->getUndoDescription(), "Change \"Level\" to 4.5 dB");
+    ASSERT_TRUE (user->undo());
+    EXPECT_EQ (get (*user, level), 7.5);
     ASSERT_TRUE (user->undo());
     EXPECT_EQ (get (*user, level), 4.5);
     EXPECT_FALSE (user->canUndo());
@@ -760,23 +794,6 @@ TEST_F (State, StepOfALaterVersionMayLeadToAPlaceThatThisOneLacks)
     ASSERT_TRUE (state->redo());
     EXPECT_EQ (get (*state, level), 4.5);
     EXPECT_EQ (state->getCurrentProgramName(), "Default");
-}
-
-TEST_F (State, PresetOfAnEarlierVersionHasNothingOfTheFormerOneInItsPlace)
-{
-    const auto next = makeNextVersion();
-    set (*next, depth, 9.0);
-    ASSERT_TRUE (next->saveAsUserPreset ("Deleted"));
-    ASSERT_TRUE (next->saveAsDefaultPreset());
-    ASSERT_TRUE (next->deleteUserPreset (firstUserSlot, "Deleted"));
-    ASSERT_TRUE (make()->saveAsUserPreset ("Next"));
-    ASSERT_TRUE (make()->saveAsDefaultPreset());
-
-    const auto user = makeNextVersion();
-    EXPECT_EQ (get (*user, depth), 3.0);
-    user->setCurrentProgram (firstUserSlot);
-    EXPECT_EQ (user->getCurrentProgramName(), "Next");
-    EXPECT_EQ (get (*user, depth), 3.0);
 }
 
 /** Writes 4.5 as "4,5". */
@@ -825,6 +842,7 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     auto state = make();
     state->readState (project);
     EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
+    EXPECT_FALSE (state->canReloadCurrentPreset()) << "it isn't here";
     state->setCurrentProgram (0);
     EXPECT_EQ (state->findFreeUserPresetSlot(), firstUserSlot + 1) << "the project's preset stays";
     state->setCurrentProgramIfSelectable (firstUserSlot);
@@ -837,7 +855,7 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     EXPECT_EQ (get (*next, level), 7.5);
 }
 
-TEST_F (State, ProjectsPresetCanBeSavedUnderItsNameThoughAnOwnOneHasItsPlace)
+TEST_F (State, ProjectsPresetAndTheOwnOneInItsPlaceAreBothThere)
 {
     const auto theirs = make();
     set (*theirs, level, 7.5);
@@ -847,78 +865,15 @@ TEST_F (State, ProjectsPresetCanBeSavedUnderItsNameThoughAnOwnOneHasItsPlace)
 
     const auto state = make();
     state->readState (project);
-    ASSERT_EQ (state->getParameters().getHiddenPresetName (firstUserSlot), "Mine");
-    EXPECT_FALSE (state->presetNameExists ("Theirs"));
-    ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
-    EXPECT_TRUE (state->presetNameExists ("Theirs"));
+    ASSERT_TRUE (state->canReloadCurrentPreset());
+    state->reloadCurrentPreset();
+    EXPECT_EQ (state->getCurrentProgramName(), "Mine");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
 
+    ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
     EXPECT_EQ (state->getProgramName (firstUserSlot), "Mine");
     EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "Theirs");
-}
-
-TEST_F (State, OwnPresetCanBeChosenThoughAProjectsHasItsPlace)
-{
-    const auto savePreset = [this] (double value, const juce::String& name)
-    {
-        const auto state = make();
-        set (*state, level, value);
-        EXPECT_TRUE (state->saveAsUserPreset (name));
-        set (*state, choice, 2);
-        return save (*state);
-    };
-
-    const auto project = savePreset (7.5, "Theirs");
-
-    // With the last one no place is free, and only undo leads back.
-    for (const int numOwn : { 1, 4 })
-    {
-        SCOPED_TRACE (numOwn);
-        getFile().deleteFile();
-
-        for (int i = 1; i <= numOwn; ++i)
-            savePreset (i, "Mine " + juce::String (i));
-
-        const auto state = make();
-        const auto& params = state->getParameters();
-        state->readState (project);
-        set (*state, display, 1);
-        EXPECT_FALSE (state->canReloadCurrentPreset()) << "it isn't here";
-        EXPECT_EQ (params.getHiddenPresetName (firstUserSlot), "Mine 1");
-        EXPECT_TRUE (state->presetNameExists ("Mine 1"));
-
-        const auto expectTheirs = [&]
-        {
-            EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
-            EXPECT_TRUE (params.isForeign (params.getCurrentProgram()));
-            EXPECT_EQ (get (*state, level), 7.5);
-            EXPECT_EQ (get (*state, choice), 2.0) << "with the project's edits";
-        };
-
-        state->setCurrentProgram (1);
-        state->selectOwnPreset (firstUserSlot);
-        EXPECT_EQ (state->getCurrentProgramName(), "Mine 1");
-        EXPECT_EQ (get (*state, level), 1.0);
-        EXPECT_EQ (get (*state, display), 1.0) << "as with any program";
-        EXPECT_TRUE (state->canReloadCurrentPreset());
-
-        if (numOwn == 1)
-        {
-            const auto reopened = make();
-            reopened->readState (save (*state));
-            EXPECT_EQ (reopened->getCurrentProgramName(), "Mine 1");
-            EXPECT_EQ (reopened->getProgramName (firstUserSlot + 1), "Theirs");
-
-            ASSERT_TRUE (state->selectNextProgram());
-            expectTheirs();
-            ASSERT_TRUE (state->undo());
-        }
-
-        while (state->getCurrentProgramName() != "Theirs")
-            ASSERT_TRUE (state->undo());
-
-        expectTheirs();
-        EXPECT_EQ (params.getHiddenPresetName (firstUserSlot), numOwn == 1 ? "" : "Mine 1");
-    }
 }
 
 //==============================================================================
@@ -1260,25 +1215,26 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
         ASSERT_TRUE (state->saveAsUserPreset ("Next"));
         ASSERT_EQ (params.getCurrentProgram(), slot);
         ASSERT_TRUE (state->undo());
-        EXPECT_EQ (get (*state, level), c.after);
-        ASSERT_TRUE (state->undo());
         EXPECT_EQ (state->getCurrentProgramName(), name);
         EXPECT_EQ (get (*state, level), before);
-        EXPECT_EQ (params.getHiddenPresetName (slot), "Next");
         EXPECT_TRUE (state->overwriteUserPreset (slot, name, name).failed());
     }
 }
 
-TEST_F (State, UndoOfASaveKeepsTheSoundInAProjectOpenedAgain)
+TEST_F (State, UndoAfterASaveTakesBackTheLastKnobInTheNewPreset)
 {
-    const auto state = make();
+    const auto state = make(), reopened = make();
     set (*state, level, 7.5);
     ASSERT_TRUE (state->saveAsUserPreset ("New"));
-    const auto reopened = make();
     reopened->readState (save (*state));
-    ASSERT_TRUE (reopened->undo());
-    EXPECT_EQ (reopened->getCurrentProgramName(), "Default");
-    EXPECT_EQ (get (*reopened, level), 7.5);
+
+    for (auto* each : { state.get(), reopened.get() })
+    {
+        ASSERT_TRUE (each->undo());
+        EXPECT_EQ (each->getCurrentProgramName(), "New");
+        EXPECT_EQ (get (*each, level), 4.5);
+        EXPECT_FALSE (each->canUndo());
+    }
 }
 
 TEST_F (State, UndoOfADeletionKeepsTheDefaultsEditsInAProjectOpenedAgain)
@@ -1497,43 +1453,6 @@ TEST_F (State, BothStatesKeepTheirPresets)
     state->selectA();
     EXPECT_EQ (state->getCurrentProgramName(), "Guitar");
     EXPECT_EQ (get (*state, level), 2.0);
-}
-
-TEST_F (State, OnlyWhatAPresetRecallsMakesItEdited)
-{
-    auto state = make();
-    set (*state, level, 8.0);
-    ASSERT_TRUE (state->saveAsUserPreset ("Guitar"));
-
-    const auto reopen = [&]
-    {
-        const auto project = save (*state);
-        state = make();
-        state->readState (project);
-    };
-
-    // One after the other.
-    const struct { const char* what; std::function<void()> action; bool isEdited; } cases[] = {
-        { "saved",       [] {},                                         false },
-        { "display",     [&] { set (*state, display, 1); },             false },
-        { "bypass",      [&] { set (*state, bypass, 1); },              false },
-        { "turned",      [&] { set (*state, level, 2.0); },             true },
-        { "reopened",    reopen,                                        true },
-        { "left",        [&] { state->setCurrentProgram (1); },         true },
-        { "chosen",      [&] { state->setCurrentProgram (firstUserSlot); }, true },
-        { "turned back", [&] { set (*state, level, 8.0); },             false },
-        { "elsewhere",   [&] { getFile().deleteFile(); reopen(); },     false },
-        { "turned",      [&] { set (*state, level, 2.0); },             true },
-        { "turned back", [&] { set (*state, level, 8.0); },             false },
-    };
-
-    for (const auto& c : cases)
-    {
-        c.action();
-        EXPECT_EQ (state->getParameters().isEdited (firstUserSlot), c.isEdited) << c.what;
-    }
-
-    EXPECT_TRUE (state->getParameters().isForeign (firstUserSlot));
 }
 
 //==============================================================================

@@ -34,8 +34,7 @@ void ParamManager::writePresetContent (const PresetSlot& slot, juce::XmlElement&
         element.setAttribute (name, text);
 }
 
-/** The text counts first, then the plain number; then both under the parameter's old name. A choice's word may have
-    changed since, and then the number counts first. */
+/** The text counts first, then the plain number; then both under the parameter's old name. */
 static std::optional<double> readValue (const Parameter& parameter, const juce::XmlElement& element)
 {
     const auto* logical = element.getChildByName ("logical");
@@ -45,18 +44,12 @@ static std::optional<double> readValue (const Parameter& parameter, const juce::
         if (name.isEmpty())
             continue;
 
-        const auto text = element.getStringAttribute (name);
-        const auto value = parameter.parseText (text);
-
-        if (value && (parameter.getNumSteps() == 0 || parameter.getTextForValue (*value).equalsIgnoreCase (text)))
+        if (const auto value = parameter.parseText (element.getStringAttribute (name)))
             return value;
 
         if (logical != nullptr)
             if (const auto number = readNumber (logical->getStringAttribute (name)))
                 return number;
-
-        if (value)
-            return value;
     }
 
     return {};
@@ -68,13 +61,10 @@ void ParamManager::readPresetElement (PresetSlot& slot, const juce::XmlElement& 
 
     for (int i = 0; i < getNumParameters(); ++i)
     {
-        const auto& parameter = getParameter (i);
-        const auto value = readValue (parameter, element);
+        const auto value = readValue (getParameter (i), element);
 
         if (value)
             slot.setValue (i, *value);
-        else if (! slot.partial && ! parameter.hasFlag (parameterIsNotStored))
-            slot.setValue (i, parameter.getRangeDefault());
 
         slot.storedMask[size_t (i)] = value || ! slot.partial;
     }
@@ -237,6 +227,12 @@ void ParamManager::loadLiveState (const juce::XmlElement& element)
 {
     PresetSlot live (getNumParameters());
     captureLive (live);
+
+    if (! element.getBoolAttribute ("_Partial_"))
+        for (int i = 0; i < getNumParameters(); ++i)
+            if (const auto& parameter = getParameter (i); ! parameter.hasFlag (parameterIsNotStored))
+                live.values[size_t (i)] = parameter.getRangeDefault();
+
     readPresetElement (live, element);
 
     for (int i = 0; i < getNumParameters(); ++i)

@@ -101,12 +101,10 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
             return captureParameter (entry.parameterIndex);
 
         case PresetStateKind::programChange:
-            return captureProgram();
-
         case PresetStateKind::presetRestore:
-            inverse = captureLiveState();
+            inverse = entry.kind == PresetStateKind::programChange ? captureProgram() : captureLiveState();
+            inverse.chosenProgram = entry.chosenProgram;
             inverse.tookBackChoice = entry.tookBackChoice;
-            inverse.movedEdits = entry.movedEdits;
             break;
 
         case PresetStateKind::abSwitch:
@@ -186,10 +184,6 @@ void PresetStateManager::apply (const PresetState& entry)
 
         case PresetStateKind::presetRestore:
             params->saveLiveToStores();
-
-            if (entry.movedEdits)
-                params->restoreSlot (params->getCurrentProgram());
-
             params->loadState (entry, false, true);
             break;
 

@@ -128,7 +128,7 @@ void VeldenhausEditor::offerNewPreset (const juce::String& name)
         return showDialog (std::make_unique<CannotCreatePresetOverlay>());
 
     auto overlay = std::make_unique<AddUserPresetOverlay> (presetState);
-    overlay->setEnteredName (filterName (name));
+    overlay->setEnteredName (name.retainCharacters (nameCharacters).substring (0, maxNameLength));
     showDialog (std::move (overlay));
 }
 
@@ -152,7 +152,7 @@ void VeldenhausEditor::loadStateFromText (const juce::String& text)
     const auto state = parseStateText (text, getStateTag (getProduct()));
 
     if (state == nullptr)
-        return showMessage ("Paste State", "The pasted text is no state of " + juce::String (getProduct().name) + ".");
+        return;
 
     stateIsPasted (text, *state);
     presetState.loadStateFromXml (*state);
@@ -212,7 +212,9 @@ void VeldenhausEditor::showSettings()
         .mouseSensitivity = global.getParameter (GlobalParamList::mouseSensitivity).getIntValue(),
         .buttonsInverted = getSetting ("sliderIncrement", "mode").getIntValue() == 1,
         .uiScale = uiScale,
-        .frameRate = getFrameRate(),
+        .frameRate = getProduct().editor.fixedFrameRate > 0
+                         ? getFrameRate()
+                         : juce::jlimit (1, 100, getSetting ("refreshRate", "fps").getIntValue()),
         .highestQuality = qeltProcessor.isAlwaysHighestQuality(),
         .checkForUpdate = global.getParameter (GlobalParamList::checkForUpdate).getBoolValue()
     };

@@ -140,8 +140,6 @@ TEST_F (EditorTest, PresetsAreCreatedUnderFreeNamesUntilTheSlotsAreFull)
     {
         type (refused);
         EXPECT_FALSE (find<juce::Button> (dialog(), "Create preset").isEnabled()) << refused;
-        find<juce::TextEditor> (dialog()).onReturnKey();
-        EXPECT_FALSE (dialog().getOverlay().isClosing()) << refused;
     }
 
     // The second click of a hasty user makes no second preset.
@@ -157,11 +155,11 @@ TEST_F (EditorTest, PresetsAreCreatedUnderFreeNamesUntilTheSlotsAreFull)
     EXPECT_EQ (dialog().getName(), "ALL USER PRESET SLOTS IN USE");
 }
 
-TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
+TEST_F (EditorTest, TheListHasTheNameOfEachPlace)
 {
     auto& presets = find<juce::ComboBox> (*editor);
 
-    // The box's name, then the list.
+    // The box's name, then the user presets in the list.
     const auto expectPresets = [&] (const juce::String& expected)
     {
         editor->tick();
@@ -169,7 +167,7 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
 
         for (juce::PopupMenu::MenuItemIterator i (*presets.getRootMenu()); i.next();)
             if (const auto& item = i.getItem(); item.isEnabled && item.itemID > firstUserSlot)
-                shown << " " << item.text << item.shortcutKeyDescription;
+                shown << " " << item.text;
 
         EXPECT_EQ (shown, expected);
     };
@@ -180,43 +178,18 @@ TEST_F (EditorTest, TheListOffersTheOwnPresetBelowASongsInItsPlace)
         Processor theirs;
         ASSERT_TRUE (theirs.getPresetState().saveAsUserPreset ("Theirs").wasOk());
         theirs.getStateInformation (song);
-        ASSERT_TRUE (theirs.getPresetState().deleteUserPreset (firstUserSlot, "Theirs").wasOk());
+        ASSERT_TRUE (theirs.getPresetState().overwriteUserPreset (firstUserSlot, "Theirs", "Mine").wasOk());
     }
 
-    processor.setStateInformation (song.getData(), int (song.getSize()));
-    expectPresets ("Theirs: Theirs(song)");
-
-    // A turned knob marks the preset, though not for the host.
-    const float before = processor.getParams().getParameter (gain).getNormalisedValue();
-    processor.setParameterValue (gain, 0.9f);
-    expectPresets ("Theirs *: Theirs *(song)");
-    EXPECT_EQ (processor.getProgramName (firstUserSlot), "Theirs");
-    processor.setParameterValue (gain, before);
-    expectPresets ("Theirs: Theirs(song)");
-
-    // The song is open while another track saves a preset.
-    ASSERT_TRUE (Processor().getPresetState().saveAsUserPreset ("Mine").wasOk());
     state.refreshUserPresets();
-    expectPresets ("Theirs: Theirs(song) Mine");
-
-    presets.setSelectedId (presets.getItemId (presets.getNumItems() - 2), juce::sendNotificationSync);
-    expectPresets ("Mine: Mine Theirs(song)");
-    press (*editor, "Undo");
-    expectPresets ("Theirs: Mine Theirs(song)");
-
-    // Now it is in the file, too.
-    ASSERT_TRUE (state.overwriteUserPreset (firstUserSlot + 1, "Theirs", "Theirs").wasOk());
-    expectPresets ("Theirs: Mine Theirs");
-
-    // A knob is turned in B, which then gets another preset.
-    state.copyAToB();
-    state.selectB();
+    expectPresets ("Default: Mine");
+    processor.setStateInformation (song.getData(), int (song.getSize()));
     processor.setParameterValue (gain, 0.9f);
-    expectPresets ("Theirs *: Mine Theirs *");
-    state.setCurrentProgram (firstUserSlot);
-    expectPresets ("Mine: Mine Theirs *");
-    state.selectA();
-    expectPresets ("Theirs: Mine Theirs");
+    expectPresets ("Theirs: Theirs");
+    editor->handleMenuResult (menuResetState);
+    expectPresets ("Mine: Mine");
+    press (*editor, "Undo");
+    expectPresets ("Theirs: Theirs");
 }
 
 TEST_F (EditorTest, ReturnLosesNoPreset)
@@ -409,15 +382,15 @@ TEST_F (EditorTest, StatesTravelAsText)
 
     editor->loadStateFromText ("<QELTTest gain=\"9");
     EXPECT_NEAR (getGain(), 2.0, 1e-5);
-    EXPECT_NE (findWindow<juce::AlertWindow>(), nullptr);
+    EXPECT_EQ (findWindow<juce::TopLevelWindow>(), nullptr);
 }
 
-TEST_F (EditorTest, ANameHasEveryLetterAndAnAmpersand)
+TEST_F (EditorTest, ANameHas32PlainCharacters)
 {
-    const auto name = juce::String::fromUTF8 ("Gesang für & ж");
+    const auto name = juce::String ("A-Z, 1+2 (3)").paddedRight ('x', 32);
     const auto typeKeys = [&]
     {
-        find<juce::TextEditor> (dialog()).insertTextAtCaret ("<" + name + "_\"" + juce::String::charToString (0x9f));
+        find<juce::TextEditor> (dialog()).insertTextAtCaret (juce::String::fromUTF8 ("<ü&_.\"") + name + "x");
         runPendingMessages();
     };
 
@@ -445,41 +418,29 @@ TEST_F (EditorTest, ANameHasEveryLetterAndAnAmpersand)
     EXPECT_EQ (processor.getInstanceName(), name);
 }
 
-TEST_F (EditorTest, ANameThatIsTakenSaysSo)
+TEST_F (EditorTest, ReturnTakesAnyNameThatIsNotBlank)
 {
     const Processor other;
-    ASSERT_TRUE (state.saveAsUserPreset ("Mine").wasOk());
-
-    // It stands to the left of the buttons.
-    const auto hasNotice = []
-    {
-        const auto button = find<juce::Button> (dialog(), "Cancel").getBounds();
-        const auto picture = dialog().getOverlay().createComponentSnapshot (button.withX (0).withWidth (button.getX()));
-        int numDark = 0;
-
-        for (int x = 0; x < picture.getWidth(); ++x)
-            for (int y = 0; y < picture.getHeight(); ++y)
-                numDark += picture.getPixelAt (x, y).getBrightness() < 0.3f;
-
-        return numDark > 0;
+    const auto instanceName = processor.getInstanceName();
+    const struct { int question; juce::String typed; bool isTaken; } cases[] = {
+        { menuSaveAsUserPreset, " ",                        false },
+        { menuSaveAsUserPreset, "FACTORY preset",           true },
+        { menuRenameInstance,   " ",                        false },
+        { menuRenameInstance,   other.getInstanceName(),    true },
     };
 
-    const struct { int question; juce::String taken; } cases[] = {
-        { menuSaveAsUserPreset, "mine" },
-        { menuOverwriteUserPreset, "Factory Preset" },
-        { menuRenameInstance, other.getInstanceName() },
-    };
-
-    for (const auto& [question, taken] : cases)
+    for (const auto& c : cases)
     {
-        SCOPED_TRACE (taken);
-        editor->handleMenuResult (question);
-        EXPECT_FALSE (hasNotice()) << "also over the name that the dialog opens with";
-        type (taken);
-        EXPECT_TRUE (hasNotice());
-        type ("Free");
-        EXPECT_FALSE (hasNotice());
+        SCOPED_TRACE (c.typed);
+        editor->handleMenuResult (c.question);
+        type (c.typed);
+        find<juce::TextEditor> (dialog()).onReturnKey();
+        runPendingMessages();
+        EXPECT_EQ (findWindow<QeltDialog>() == nullptr, c.isTaken);
     }
+
+    EXPECT_EQ (state.getCurrentProgramName(), "FACTORY preset");
+    EXPECT_EQ (processor.getInstanceName(), instanceName) << "two instances can't share a name";
 }
 
 TEST_F (EditorTest, AnInstanceNeedsAFreeNameThatIsNotBlank)
@@ -488,15 +449,17 @@ TEST_F (EditorTest, AnInstanceNeedsAFreeNameThatIsNotBlank)
     const auto before = processor.getInstanceName();
     editor->handleMenuResult (menuRenameInstance);
 
-    for (const auto& refused : { before, other.getInstanceName() + " ", juce::String (" ") })
+    for (const auto& refused : { before, other.getInstanceName(), juce::String (" ") })
     {
         type (refused);
         EXPECT_FALSE (find<juce::Button> (dialog(), "Rename Instance").isEnabled()) << refused;
     }
 
-    find<juce::TextEditor> (dialog()).onReturnKey();
+    type (" " + before);
+    press (dialog(), "Rename Instance");
     EXPECT_EQ (processor.getInstanceName(), before);
 
+    editor->handleMenuResult (menuRenameInstance);
     type (" Drums");
     press (dialog(), "Rename Instance");
     EXPECT_EQ (processor.getInstanceName(), "Drums");
@@ -568,6 +531,7 @@ TEST_F (EditorTest, SettingsTakeEffectAndAreStored)
     open();
     press (*editor, "Settings");
     EXPECT_TRUE (find<juce::Button> (dialog(), "Graphics").getToggleState());
+    EXPECT_EQ (find<juce::Slider> (dialog()).getValue(), 1.0);
 }
 
 TEST_F (EditorTest, DeletingLocalDataAsksTwice)
@@ -667,7 +631,6 @@ TEST_F (EditorTest, ClosesWithAnythingUnderWay)
         [&] { editor->handleMenuResult (menuShareState); },
         [&] { editor->handleMenuResult (menuSaveAsDefault);
               dialog().getOverlay().close (actions::overwriteDefaultPreset); },
-        [&] { editor->loadStateFromText ("no state"); },
         [&] { openSettings ("Local Data"); press (dialog(), "Delete"); },
         [&] { openSettings ("Updates"); press (dialog(), "Check for updates"); },
         [&] { press (*editor, "Help"); editor->showInfoBanner (juce::Colours::red, "text", {}, 1); },

@@ -178,17 +178,7 @@ void VeldenhausEditor::setUpToolbar()
 
     presetBox.onChange = [this]
     {
-        const int numSlots = qeltProcessor.getParams().getNumSlots(), id = presetBox.getSelectedId();
-
-        // The preset has gone while the list was open.
-        if (id == 0)
-            return fillPresetBox();
-
-        if (id <= numSlots)
-            presetState.setCurrentProgram (id - 1);
-        else
-            presetState.selectOwnPreset (id - 1 - numSlots);
-
+        presetState.setCurrentProgram (presetBox.getSelectedId() - 1);
         tellHostOfProgram();
     };
 
@@ -206,23 +196,13 @@ void VeldenhausEditor::fillPresetBox()
     for (int slot = 0; slot < params.getNumSlots(); ++slot)
     {
         if (slot == params.getFirstUserSlot())
-            presetBox.getRootMenu()->addSeparator();
+            presetBox.addSeparator();
 
-        juce::PopupMenu::Item item (presetState.getProgramName (slot) + (params.isEdited (slot) ? " *" : ""));
-        item.setID (slot + 1).setEnabled (params.isSelectable (slot));
-
-        // Only the list shows this, not the box itself.
-        if (params.isForeign (slot))
-            item.shortcutKeyDescription = "(song)";
-
-        presetBox.getRootMenu()->addItem (item);
-
-        if (const auto own = params.getHiddenPresetName (slot); own.isNotEmpty())
-            presetBox.addItem (own, params.getNumSlots() + slot + 1);
+        presetBox.addItem (presetState.getProgramName (slot), slot + 1);
+        presetBox.setItemEnabled (slot + 1, params.isSelectable (slot));
     }
 
     presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
-    presetShownAsEdited = params.isEdited (params.getCurrentProgram());
 }
 
 void VeldenhausEditor::updateToolbar()
@@ -252,10 +232,8 @@ void VeldenhausEditor::updateToolbar()
     }
 
     const bool otherProgram = presetState.takeCurrentProgramChanged();
-    const bool markChanged = presetState.takeValuesChanged()
-                          && params.isEdited (params.getCurrentProgram()) != presetShownAsEdited;
 
-    if (presetState.takeProgramsChanged() || otherProgram || markChanged)
+    if (presetState.takeProgramsChanged() || otherProgram)
         fillPresetBox();
 }
 
@@ -432,6 +410,12 @@ void VeldenhausEditor::endGesture (int id)
         adapter->gesture.end();
 }
 
+juce::String VeldenhausEditor::Tooltips::getTipFor (Component& c)
+{
+    const auto* editor = c.findParentComponentOfClass<VeldenhausEditor>();
+    return isEnabled() && (editor == nullptr || &editor->tooltipWindow == this) ? TooltipWindow::getTipFor (c) : "";
+}
+
 void VeldenhausEditor::lockSliderValueBoxes()
 {
     for (auto* slider : sliders)
@@ -447,8 +431,7 @@ void VeldenhausEditor::applySliderMouseSettings()
 
     for (auto* slider : sliders)
     {
-        // Velocity would need long drags from step to step.
-        slider->setVelocityBasedMode (! isLinear && ! stepMode && slider->getParameter()->getNumSteps() == 0);
+        slider->setVelocityBasedMode (! isLinear && ! stepMode);
         slider->setMouseDragSensitivity (150 + int (slowness * 800));
         slider->setVelocityModeParameters ((1.0f - slowness) * 1.5 + 0.6, 1, 0.02, false);
         slider->setStepMode (stepMode);

@@ -170,10 +170,10 @@ protected:
     PresetComboBox presetBox;
 
 private:
-    /** Silent while it is disabled. */
+    /** Silent while it is disabled. Leaves what lies in another editor to that one's. */
     struct Tooltips : juce::TooltipWindow
     {
-        juce::String getTipFor (Component& c) override  { return isEnabled() ? TooltipWindow::getTipFor (c) : ""; }
+        juce::String getTipFor (Component&) override;
     };
 
     /** Hides the controls until the first ticks have filled them. */
@@ -218,7 +218,7 @@ private:
     const int baseWidth, baseHeight;
     std::vector<BetterSlider*> sliders;
     std::set<int> openGestures;                 // by parameter id
-    bool sliderSettingsDirty = true, hiddenByHost = false, presetShownAsEdited = false;
+    bool sliderSettingsDirty = true, hiddenByHost = false;
     juce::uint32 lastWindowCheckMs = 0;
     int tickCount = 0, bannerCycle = 0;
 

@@ -215,33 +215,6 @@ juce::AlertWindow* LookAndFeelOverlay::createAlertWindow (const juce::String& ti
     return window;
 }
 
-std::unique_ptr<juce::FocusOutline> LookAndFeelOverlay::createFocusOutlineForComponent (juce::Component&)
-{
-    struct Outline : juce::FocusOutline::OutlineWindowProperties
-    {
-        juce::Rectangle<int> getOutlineBounds (juce::Component& c) override { return c.getScreenBounds().expanded (2); }
-
-        void drawOutline (juce::Graphics& g, int width, int height) override
-        {
-            g.setColour (juce::Colour (0xff3070c0));
-            g.drawRoundedRectangle (juce::Rectangle (width, height).toFloat().reduced (1), 3, 1.5f);
-        }
-    };
-
-    return std::make_unique<juce::FocusOutline> (std::make_unique<Outline>());
-}
-
-juce::Array<int> LookAndFeelOverlay::getWidthsForTextButtons (juce::AlertWindow&,
-                                                              const juce::Array<juce::TextButton*>& buttons)
-{
-    juce::Array<int> widths;
-
-    for (const auto* button : buttons)
-        widths.add (juce::jmax (scaled (80), getOverlayFont().getStringWidth (button->getButtonText()) + scaled (22)));
-
-    return widths;
-}
-
 void LookAndFeelOverlay::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert,
                                        const juce::Rectangle<int>& textArea, juce::TextLayout& text)
 {

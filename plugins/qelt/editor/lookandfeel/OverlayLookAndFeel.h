@@ -45,8 +45,6 @@ public:
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>&, juce::TextLayout&) override;
     int getAlertBoxWindowFlags() override                       { return 0; }
     int getAlertWindowButtonHeight() override                   { return scaled (22); }
-    juce::Array<int> getWidthsForTextButtons (juce::AlertWindow&, const juce::Array<juce::TextButton*>&) override;
-    juce::Font getAlertWindowTitleFont() override               { return getBoldFont (18 * scale); }
     juce::Font getAlertWindowMessageFont() override             { return getOverlayFont(); }
     juce::Font getAlertWindowFont() override                    { return getOverlayFont(); }
 
@@ -55,8 +53,6 @@ public:
     juce::Button* createDocumentWindowButton (int buttonType) override;
     void positionDocumentWindowButtons (juce::DocumentWindow&, int barX, int barY, int barW, int barH,
                                         juce::Button*, juce::Button*, juce::Button* closeButton, bool) override;
-
-    std::unique_ptr<juce::FocusOutline> createFocusOutlineForComponent (juce::Component&) override;
 
     juce::Font getPopupMenuFont() override                      { return getOverlayFont(); }
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;

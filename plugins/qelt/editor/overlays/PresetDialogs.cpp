@@ -76,26 +76,15 @@ void DeleteUserPresetOverlay::setScale (float newScale)
 }
 
 //==============================================================================
-/** Keeps a field from taking what a name can't have. */
-struct NameFilter : juce::TextEditor::LengthAndCharacterRestriction
-{
-    NameFilter() : LengthAndCharacterRestriction (maxNameLength, {}) {}
-
-    juce::String filterNewText (juce::TextEditor& field, const juce::String& text) override
-    {
-        return LengthAndCharacterRestriction::filterNewText (field, filterName (text));
-    }
-};
-
 NameOverlay::NameOverlay (const Question& q, const juce::String& fieldLabel) : QuestionOverlay (q), label (fieldLabel)
 {
     nameEditor.setLookAndFeel (&overlayLookAndFeel);
-    nameEditor.setInputFilter (new NameFilter, true);
+    nameEditor.setInputRestrictions (maxNameLength, nameCharacters);
     nameEditor.onTextChange = [this] { checkName(); };
 
     nameEditor.onReturnKey = [this]
     {
-        if (confirmButton.isEnabled())
+        if (getEnteredName().isNotEmpty())
             confirm();
     };
 
@@ -113,10 +102,7 @@ void NameOverlay::setEnteredName (const juce::String& name)
 
 void NameOverlay::checkName()
 {
-    const auto name = getEnteredName();
-    isTaken = name.isNotEmpty() && ! isNameFree (name);
-    confirmButton.setEnabled (name.isNotEmpty() && ! isTaken);
-    repaint();
+    confirmButton.setEnabled (getEnteredName().isNotEmpty() && isNameFree (nameEditor.getText()));
 }
 
 void NameOverlay::paint (juce::Graphics& g)
@@ -124,10 +110,6 @@ void NameOverlay::paint (juce::Graphics& g)
     QuestionOverlay::paint (g);
     drawShadowedTextBox (g, label, { getMargin(), scaled (67), scaled (110), scaled (21) },
                          overlayLookAndFeel.getOverlayFont());
-
-    if (isTaken)
-        drawShadowedTextBox (g, "This name is taken.", cancelButton.getBounds().withLeft (getMargin()),
-                             overlayLookAndFeel.getOverlayFont());
 }
 
 /** Centres one line of text in a field of the dialogs' usual height. */
@@ -155,12 +137,12 @@ AddUserPresetOverlay::AddUserPresetOverlay (const PresetStateManager& stateToUse
 
 bool AddUserPresetOverlay::isNameFree (const juce::String& name) const
 {
-    return ! state.presetNameExists (name);
+    return ! state.presetNameExists (name.trim());
 }
 
 OverwriteUserPresetOverlay::OverwriteUserPresetOverlay (const PresetStateManager& stateToUse, const ShownPreset& shown)
-    : NameOverlay ({ "OVERWRITE USER PRESET", "You are about to overwrite the user preset with the present settings.",
-                     "Overwrite preset", actions::overwriteUserPreset }, "New preset name:"),
+    : NameOverlay ({ "OVERWRITE USER PRESET", "You are about to overwrite the user preset.", "Overwrite preset",
+                     actions::overwriteUserPreset }, "New preset name:"),
       preset (shown), state (stateToUse)
 {
     setEnteredName (preset.name);
@@ -168,7 +150,7 @@ OverwriteUserPresetOverlay::OverwriteUserPresetOverlay (const PresetStateManager
 
 bool OverwriteUserPresetOverlay::isNameFree (const juce::String& name) const
 {
-    return name == preset.name.trim() || ! state.presetNameExists (name);
+    return name.trim() == preset.name.trim() || ! state.presetNameExists (name.trim());
 }
 
 EditInstanceNameOverlay::EditInstanceNameOverlay (QeltProcessor& instance)
@@ -181,15 +163,7 @@ EditInstanceNameOverlay::EditInstanceNameOverlay (QeltProcessor& instance)
 
 bool EditInstanceNameOverlay::isNameFree (const juce::String& name) const
 {
-    return Instances::get().isNameFree (name, &processor);
-}
-
-void EditInstanceNameOverlay::checkName()
-{
-    NameOverlay::checkName();
-
-    if (getEnteredName() == processor.getInstanceName())
-        confirmButton.setEnabled (false);
+    return Instances::get().isInstanceNameFree (name);
 }
 
 void EditInstanceNameOverlay::confirm()
@@ -202,7 +176,7 @@ void EditInstanceNameOverlay::confirm()
 SharePresetOverlay::SharePresetOverlay (const juce::String& productName, const juce::String& stateText)
     : WindowOverlay ("SHARE PRESET", 440, 370)
 {
-    presetNameEditor.setInputFilter (new NameFilter, true);
+    presetNameEditor.setInputRestrictions (maxNameLength, nameCharacters);
     presetNameEditor.setTextToShowWhenEmpty ("Preset Name (optional)", juce::Colour (0xff808080));
 
     presetNameEditor.onTextChange = [this, stateText]

@@ -83,8 +83,7 @@ private:
 };
 
 //==============================================================================
-/** A question with a field for a name. The button, which Return presses, needs a name that is free; the dialog says so
-    if it isn't. */
+/** A question with a field for a name. The button needs a name that is free; Return takes any. */
 class NameOverlay : public QuestionOverlay
 {
 public:
@@ -100,16 +99,14 @@ public:
 protected:
     NameOverlay (const Question&, const juce::String& fieldLabel);
 
-    /** Whether no other preset or instance has the name. */
-    virtual bool isNameFree (const juce::String& name) const = 0;
-
-    /** Enables the button if the name can be given. */
-    virtual void checkName();
+    /** Whether no preset or instance has the name. */
+    virtual bool isNameFree (const juce::String& typedName) const = 0;
 
 private:
+    void checkName();
+
     const juce::String label;
     BetterTextEditor nameEditor;
-    bool isTaken = false;
 };
 
 class AddUserPresetOverlay : public NameOverlay
@@ -144,7 +141,6 @@ public:
 
 private:
     bool isNameFree (const juce::String&) const override;
-    void checkName() override;
     void confirm() override;
 
     QeltProcessor& processor;

@@ -93,9 +93,7 @@ protected:
 
     juce::Button& addLink (Place place, const juce::String& text, const juce::URL& url)
     {
-        auto& button = addButton (place, text, [url] { openLink (url); });
-        button.setEnabled (! url.isEmpty());
-        return button;
+        return addButton (place, text, [url] { openLink (url); });
     }
 
     void makeIcon (juce::Button& button, Symbol symbol, const juce::String& tooltip)
@@ -228,9 +226,6 @@ public:
                                                page.processor.getPreparedSampleRate()));
         addCheckBox (line (row + 55), "Highest quality rendering", values.highestQuality,
                      actions::changeRenderingQuality);
-
-        if (page.processor.wrapperType == juce::AudioProcessor::wrapperType_VST)
-            addText (2 * row + 55, 45, product.editor.vstRenderingNote);
     }
 };
 
@@ -252,7 +247,7 @@ public:
         constexpr float exportY = row + 98, importY = exportY + closeRow + 35 + row;
         addHeading (line (exportY), "Local Data Export");
         addText (exportY + closeRow, 30, "Creates a zip file of your Veldenhaus local data (preferences and presets).");
-        addButton (line (exportY + closeRow + 35), "Export Zip", [this] { chooseExport(); });
+        addButton (line (exportY + closeRow + 35, width - 100), "Export Zip", [this] { chooseExport(); });
 
         addHeading (line (importY), "Local Data Import");
         addText (importY + closeRow, 30, "Imports a zipped local data package. "

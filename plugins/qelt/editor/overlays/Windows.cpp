@@ -70,12 +70,10 @@ QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component&
 
     addToDesktop();
     showAbove (owner);
-    juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 QeltDialog::~QeltDialog()
 {
-    juce::Desktop::getInstance().removeFocusChangeListener (this);
     clearContentComponent();
     removeFromDesktop();
     setLookAndFeel (nullptr);
@@ -99,18 +97,11 @@ void QeltDialog::setScale (float scale)
 
 bool QeltDialog::keyPressed (const juce::KeyPress& key)
 {
-    if (key == juce::KeyPress::escapeKey)
-        overlay.userTriedToClose();
-    else if (key.isKeyCode (juce::KeyPress::tabKey))
-        usesTab = true;
+    if (key != juce::KeyPress::escapeKey)
+        return false;
 
-    // JUCE then moves the focus.
-    return key == juce::KeyPress::escapeKey;
-}
-
-void QeltDialog::globalFocusChanged (Component* focused)
-{
-    focusOutline->setOwner (usesTab && isParentOf (focused) ? focused : nullptr);
+    overlay.userTriedToClose();
+    return true;
 }
 
 int QeltDialog::getDesktopWindowStyleFlags() const

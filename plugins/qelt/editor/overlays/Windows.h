@@ -6,11 +6,9 @@
 namespace qelt
 {
 
-/** A modal window around an overlay, above its owner's window. The overlay hears of the close button and of Escape. A
-    frame shows which control has the keyboard as soon as Tab is used. */
+/** A modal window around an overlay, above its owner's window. The overlay hears of the close button and of Escape. */
 class QeltDialog : public juce::DocumentWindow,
-                   public OwnedWindow,
-                   private juce::FocusChangeListener
+                   public OwnedWindow
 {
 public:
     /** Shows itself where the window state (getWindowStateAsString) says, or else over the middle of the owner. */
@@ -34,13 +32,9 @@ public:
     float getDesktopScaleFactor() const override;
 
 private:
-    void globalFocusChanged (Component*) override;
-
     LookAndFeelOverlay lookAndFeel;
     WindowOverlay& overlay;
     const float hostScale;
-    std::unique_ptr<juce::FocusOutline> focusOutline { lookAndFeel.createFocusOutlineForComponent (*this) };
-    bool usesTab = false;
 };
 
 /** Gives the keyboard back when a dialog, a message or a file window has closed: to the window that it interrupted, or

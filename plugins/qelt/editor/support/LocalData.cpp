@@ -212,17 +212,7 @@ LocalData::Outcome LocalData::deleteLocalData() const
     if (const auto removed = removeFolder (folder); removed.failed())
         return { false, "Deletion of local data failed", removed.getErrorMessage() };
 
-    juce::StringArray backups;
-
-    for (const auto& backup : folder.getParentDirectory().findChildFiles (juce::File::findDirectories, false,
-                                                                          folder.getFileName() + "*.old"))
-        backups.add (backup.getFullPathName().quoted());
-
-    return { true, "Local data deleted",
-             "Local data has been deleted."
-                 + (backups.isEmpty() ? juce::String()
-                                      : " The data from before an import is still in "
-                                            + backups.joinIntoString (" and ") + ".") };
+    return { true, "Local data deleted", "Local data has been deleted." };
 }
 
 } // namespace qelt

@@ -97,16 +97,12 @@ TEST_F (LocalDataTest, AnExportComesBackAndTheBackupIsExactlyWhatWasReplaced)
     EXPECT_TRUE (outcome.succeeded);
     EXPECT_TRUE (outcome.message.contains (data.getBackupFolder().getFullPathName()));
     EXPECT_EQ (readFiles (folder), mine);
-    EXPECT_EQ (readFiles (data.getBackupFolder()), replaced);
     EXPECT_FALSE (temp.exists());
-    const auto deleted = data.deleteLocalData().message;
 
-    for (const auto& [backup, content] : { std::pair (data.getBackupFolder(), replaced),
-                                           std::pair (ancientBackup, ancient) })
-    {
-        EXPECT_TRUE (deleted.contains (backup.getFullPathName()));
-        EXPECT_EQ (readFiles (backup), content);
-    }
+    EXPECT_EQ (data.deleteLocalData().message, "Local data has been deleted.");
+
+    EXPECT_EQ (readFiles (data.getBackupFolder()), replaced);
+    EXPECT_EQ (readFiles (ancientBackup), ancient);
 }
 
 TEST_F (LocalDataTest, TakesCompressedPackagesAndNeedsNoOldData)

@@ -39,10 +39,10 @@ juce::String buildShareText (const juce::String& stateText, const juce::String& 
     if (presetName.isEmpty())
         return stateText;
 
-    // Names have no other character that XML escapes.
+    // Names have no character that XML escapes.
     const int afterTag = stateText.indexOfAnyOf (" /");
-    return stateText.substring (0, afterTag) + " " + presetNameAttribute + "=\"" + presetName.replace ("&", "&amp;")
-         + "\"" + stateText.substring (afterTag);
+    return stateText.substring (0, afterTag) + " " + presetNameAttribute + "=\"" + presetName + "\""
+         + stateText.substring (afterTag);
 }
 
 juce::URL makeShareMail (const juce::String& productName, const juce::String& shareText)
@@ -53,18 +53,6 @@ juce::URL makeShareMail (const juce::String& productName, const juce::String& sh
                                     + " Preset. To load it, just copy and paste the code below into a " + productName
                                     + " instance.\n\n-------- copy code below this line --------\n\n" + shareText
                                     + "\n\n-------- copy code above this line --------\n\n\n");
-}
-
-juce::String filterName (const juce::String& name)
-{
-    const juce::String ascii ("1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ ()-+,&");
-    juce::String result;
-
-    for (const auto character : name)
-        if (result.length() < maxNameLength && (character > 0xa0 || ascii.containsChar (character)))
-            result << character;
-
-    return result;
 }
 
 //==============================================================================

@@ -23,11 +23,10 @@ juce::String buildShareText (const juce::String& stateText, const juce::String& 
 
 juce::URL makeShareMail (const juce::String& productName, const juce::String& shareText);
 
-/** The length of the names of presets and instances. */
+/** What can be typed as the name of a preset or an instance. */
 inline constexpr int maxNameLength = 32;
-
-/** Drops what such a name can't have. */
-juce::String filterName (const juce::String&);
+inline constexpr const char* nameCharacters
+    = "1234567890abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ ()-+,";
 
 //==============================================================================
 /** "Jun 21 2025, 14:55:19". */

@@ -29,7 +29,7 @@ TEST (Texts, ASharedStateCarriesItsNameThroughAMail)
     const juce::String state ("<QELTLumen a=\"$(x) `y`\"/>");
     EXPECT_EQ (buildShareText (state, ""), state);
 
-    const auto name = juce::String::fromUTF8 ("Für ж & (1)");
+    const juce::String name ("A-B, C+ (1)");
     const auto link = makeShareMail ("QELT Lumen", buildShareText (state, name)).toString (true);
     EXPECT_FALSE (link.containsAnyOf ("\"$`\\ \n")) << link;
 
