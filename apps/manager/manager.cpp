@@ -164,6 +164,8 @@ ZManager::Started ZManager::RunStartupCommands()
     if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
+        // The window stays open, and can install again.
+        installer.CheckForUpdates(false);
         if (!installer.UninstallNamed(arguments.silentPluginList))
             return Started::NothingRemoved;
     } else if (model.GetCatalogue().HasDatabase()) {

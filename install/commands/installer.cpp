@@ -558,7 +558,7 @@ bool ZInstaller::RequestUninstallAll()
 
 // --- Versions ---
 
-bool ZInstaller::CheckForUpdates()
+bool ZInstaller::CheckForUpdates(bool mayUpdate)
 {
     if (IsBusy())
         return false;
@@ -584,7 +584,7 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog("Plugin version is set to: " + choice.name);
 
     // Without an update nobody waits for a slow drive. With a fixed version only silent runs update.
-    const bool mayUpdate = !choice.IsFixed() || (m_mode.silent && !m_mode.offline);
+    mayUpdate &= !choice.IsFixed() || (m_mode.silent && !m_mode.offline);
     hasUpdate = hasUpdate && mayUpdate && FinishLook();
     // Somebody may have deleted them. The next installation then begins with the newest version.
     hasPlugins = hasPluginsToUpdate();

@@ -24,8 +24,8 @@ public:
     // Removes the named plug-ins, or all of them. What they share with others stays. A name that is unknown fails the
     // command before anything is removed.
     bool UninstallNamed(const ZStringArray& names);
-    // Chooses the version of every package, and updates what is installed if the user wants that.
-    bool CheckForUpdates();
+    // Chooses the version of every package, and updates what is installed if it may and the user wants that.
+    bool CheckForUpdates(bool mayUpdate = true);
     // Asks the user first. The index is one of the model's version choices.
     bool ChangePluginVersion(int32_t index);
     // Takes the version that was chosen when the offline data was made. A silent run only remembers the choice.

@@ -150,7 +150,10 @@ TEST_F(ProgramTest, ARemovalFromTheCommandLineIsSeen)
     Start({"/uninstall"});
     user->Reads("Uninstallation of all plugins finished");
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+    Change({"Gamma"});
+    EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
     Close();
+    Run(ZHARBORKEEP_PROGRAM " /silent /uninstall");
     // There is nothing to show when nothing is installed.
     Start({"/uninstall"});
     WaitForEnd();
