@@ -90,7 +90,7 @@ TEST_F(ButtonTest, SwitchesShareAVariable)
     ZButton* buttons[2];
     for (int32_t i : {0, 1}) {
         buttons[i] = &Add<ZButton>("Mode", "Mode");
-        buttons[i]->switchable = true;
+        buttons[i]->switchable = buttons[i]->colored = true;
         buttons[i]->unswitchable = i == 0;
         buttons[i]->BindSwitchVariable(&mode);
         buttons[i]->SetSwitchedValue(i);
@@ -99,6 +99,7 @@ TEST_F(ButtonTest, SwitchesShareAVariable)
     for (const auto& [clicked, expected] : {std::pair{1, 1}, {0, 0}, {0, -1}, {1, 1}}) {
         Click(*buttons[clicked]);
         EXPECT_EQ(mode, expected);
+        EXPECT_EQ(buttons[1]->GetCaption().color, mode == 1 ? ZStdColor::Green : ZStdColor::Red);
     }
 }
 

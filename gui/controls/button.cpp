@@ -142,6 +142,14 @@ void ZButton::ClearSwitchedCaption()
 
 ZCaption ZButton::GetCaption(ZDrawerStyle* style, ZSize room)
 {
+    ZCaption caption = GetFace(style, room);
+    if (switchable && colored)
+        caption.color = IsSwitched() ? ZStdColor::Green : ZStdColor::Red;
+    return caption;
+}
+
+ZCaption ZButton::GetFace(ZDrawerStyle* style, ZSize room)
+{
     if (m_wideCaption && style) {
         const ZSize size = m_wideCaption->Measure(*style);
         if (size.width <= room.width && size.height <= room.height)

@@ -98,6 +98,7 @@ protected:
 
 private:
     void SetFace(std::optional<ZCaption>& face, ZCaption caption);
+    ZCaption GetFace(ZDrawerStyle* style, ZSize room);
     bool IsInside(ZPoint point) const;
 
     std::optional<ZCaption> m_wideCaption, m_alternateCaption, m_switchedCaption;

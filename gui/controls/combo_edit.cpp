@@ -45,7 +45,7 @@ void ZComboEdit::OpenList()
         if (text == GetText())
             m_list->SelectItem(m_list->GetCount() - 1);
     }
-    m_list->ShowAt(ToScreen({0, GetHeight()}));
+    m_list->ShowAtCursor();
 }
 
 bool ZComboEdit::OnKeyDown(const ZInputEvent& event)

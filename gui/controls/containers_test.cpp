@@ -55,7 +55,12 @@ TEST_F(TabSetTest, APageGoesIntoAWindowAndComesBackToItsMovedTab)
     RightClick(tabs, Middle(0));
     ZControl* popup = TopWindow();
     ASSERT_EQ(popup->name, "One");
-    EXPECT_EQ(ShownPages(), "Two");
+    EXPECT_EQ(ShownPages(), "");
+    popup->CloseWindow();
+    Tick();
+    EXPECT_EQ(ShownPages(), "One");
+
+    RightClick(tabs, Middle(0));
     Drag(tabs, Middle(1), Middle(0) - Middle(1));
     EXPECT_EQ(tabs.GetTab(0).caption.GetText(), "Two");
     popup->CloseWindow();
@@ -72,15 +77,14 @@ TEST_F(TabSetTest, APageGoesIntoAWindowAndComesBackToItsMovedTab)
     EXPECT_GE(TopWindow()->GetHeight(), shown.height);
 }
 
-TEST_F(TabSetTest, ArrowKeysSkipAPageInAWindowOfItsOwn)
+TEST_F(TabSetTest, AnArrowKeyGoesToTheWindowOfAPage)
 {
     tabs.allowsPopups = true;
     Open();
     RightClick(tabs, Middle(1));
     Click(tabs, Middle(0));
     PressKey(ZKey::Right);
-    EXPECT_EQ(ShownPages(), "The third tab");
-    PressKey(ZKey::Left);
+    EXPECT_EQ(ZWindows::Get().GetForegroundControl(), tabs.GetTab(1).page);
     EXPECT_EQ(ShownPages(), "One");
 }
 
@@ -129,6 +133,19 @@ TEST_F(ControlTest, ASplitterKeepsProportionsAndMinimalSizes)
     Drag(splitter, ZPoint{width + 32, 20}, {400, 0});
     EXPECT_EQ(cells[1]->GetWidth(), 40);
     EXPECT_EQ(cells[1]->GetWindowPosition().x + 40, Window().GetWidth());
+}
+
+TEST_F(ControlTest, TheBarsOfASplitterReachItsEdgesAndCross)
+{
+    auto& splitter = AddClient<ZSplitter>("Splitter");
+    splitter.SetColumns(2, 2);
+    Open();
+    const ZRect& area = splitter.GetClientRect();
+    const ZPoint middle = {(area.left + area.right) / 2, (area.top + area.bottom) / 2};
+    for (const ZPoint end : {ZPoint{middle.x, area.top}, {middle.x, area.bottom}, {area.left, middle.y}})
+        EXPECT_EQ(PixelAt(splitter, end), ZPlainStyle::BarColor);
+    MoveTo(splitter, middle);
+    EXPECT_EQ(Cursor(), ZCursor::SizeDiagonal);
 }
 
 TEST_F(ControlTest, ContentThatNoScreenHoldsCanBeReached)

@@ -26,12 +26,11 @@ ZEdit::ZEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool h
     layoutRatio.y = 0;
     repaintOnMouseState = true;
     allowsUpperCase = false;
-    m_bars.y = &AddLayout<ZScrollBarLayout>().bar;
+    m_bars.y = &AddLayout<ZSideLayout>(ZSide::Right).Add<ZScrollBar>("VScrollBar");
     m_bars.x = &AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZScrollBar>("HScrollBar", ZAxis::Horizontal);
     for (ZScrollBar* bar : {m_bars.x, m_bars.y}) {
         bar->SetVisible(false);
         bar->enableSaveState = false;
-        bar->showsWhenIdle = false;
         bar->OnChange.AddHandler(this, &ZEdit::Invalidate);
     }
     if (hasKeyboardButton) {
@@ -166,8 +165,6 @@ void ZEdit::MoveCursor(Place place, bool extendsSelection)
 
 void ZEdit::Replace(Range range, std::u16string_view text)
 {
-    // A scroll bar that comes or goes lays the window out, and that may run handlers.
-    const ZLayoutPause pause(*this);
     range = {ClampIndex(range.start), ClampIndex(range.end)};
     const int32_t removed = range.end - range.start;
     const int32_t room = std::max(m_maxLength - (m_text.Length() - removed), 0);
@@ -275,7 +272,6 @@ void ZEdit::SetWrapLines(bool wraps)
     m_wrapsLines = wraps;
     m_needsLayout = true;
     const ZLayoutPause pause(*this);
-    m_bars.y->autoHide = m_isMultiLine;
     m_bars.y->SetVisible(m_isMultiLine);
     m_bars.x->SetVisible(m_isMultiLine && !wraps);
     Refresh();
@@ -512,10 +508,6 @@ bool ZEdit::OnKeyDown(const ZInputEvent& event)
             break;
         return true;
     case ZKey::Escape:
-        if (!clearsOnEscape || m_text.IsEmpty())
-            break;
-        Replace({0, INT32_MAX}, {});
-        return true;
     case ZKey::Up:
     case ZKey::Down:
     case ZKey::PageUp:

@@ -83,8 +83,6 @@ public:
     int32_t lines = 1;
     bool centerText = false;
     bool allowsClipboard = true;
-    // For a search: Escape deletes the text, and only then closes the window.
-    bool clearsOnEscape = false;
     ZStdColor textColor = ZStdColor::Text;
 
     // Text, cursor, selection and the settings, but not read-only.

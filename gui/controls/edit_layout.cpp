@@ -154,17 +154,10 @@ ZSize ZEdit::GetContentMinimalSize()
 void ZEdit::OnPlacementChanged()
 {
     const auto wrapWidth = m_lines.GetWrapWidth();
-    const bool hadBar = m_bars.y->IsVisible();
-    const auto place = [this] {
-        ZControl::OnPlacementChanged();
-        m_needsLayout |= !m_isMultiLine || m_lines.GetWrapWidth() != GetWrapWidth();
-        UpdateLines();
-        UpdateScrollBars();
-    };
-    place();
-    // Once more is enough: a text that fits beside the bar also fits without it.
-    if (m_bars.y->IsVisible() != hadBar)
-        place();
+    ZControl::OnPlacementChanged();
+    m_needsLayout |= !m_isMultiLine || m_lines.GetWrapWidth() != GetWrapWidth();
+    UpdateLines();
+    UpdateScrollBars();
     if (HasFocus() && m_lines.GetWrapWidth() != wrapWidth)
         ScrollCursorIntoView();
 }

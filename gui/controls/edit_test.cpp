@@ -114,20 +114,6 @@ TEST_F(EditTest, EnterGoesToTheDefaultButtonUnlessItIsHandled)
     EXPECT_EQ(std::pair(clicks, enters), std::pair(1, 1));
 }
 
-TEST_F(EditTest, EscapeClearsASearchBeforeItClosesTheWindow)
-{
-    auto& edit = Add<ZEdit>("Search", ZString("abc"));
-    edit.clearsOnEscape = true;
-    Open();
-    const int& changes = Count(edit.OnChange);
-    PressKey(ZKey::Escape);
-    EXPECT_EQ(edit.GetText(), "");
-    EXPECT_EQ(changes, 1);
-    EXPECT_TRUE(Window().IsVisible());
-    PressKey(ZKey::Escape);
-    EXPECT_FALSE(Window().IsVisible());
-}
-
 TEST_F(EditTest, IsLeftForAnotherControlButNotForItsMenu)
 {
     auto& edit = Add<ZEdit>("Edit");

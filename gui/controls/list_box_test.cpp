@@ -270,7 +270,7 @@ TEST_F(ListBoxTest, TheStateFindsItsItemsByTheirText)
     EXPECT_EQ(list.GetCurrentIndex(), 3);
 }
 
-TEST_F(ListBoxTest, TheDialogTicksTheRowsThatAreClicked)
+TEST_F(ListBoxTest, TheDialogTicksTheRowsThatAreDoubleClicked)
 {
     Open();
     ZListSelectionDialog dialog(&Window(), "Addons", "Select");
@@ -282,21 +282,18 @@ TEST_F(ListBoxTest, TheDialogTicksTheRowsThatAreClicked)
         = [&](int32_t row, int32_t x) { return dialog.list.GetItemRect(row).TopLeft() + ZPoint{x, 12}; };
     WhenModal([&](ZControl&) {
         DoubleClick(dialog.list, getPoint(0, 12));
+        EXPECT_FALSE(dialog.list.items[0].IsChecked());
         Click(dialog.list, getPoint(0, 60));
+        EXPECT_FALSE(dialog.list.items[0].IsChecked());
+        PressKey(ZKey::Space);
         EXPECT_TRUE(dialog.list.items[0].IsChecked());
-        Click(dialog.list, getPoint(1, 12));
-        Click(dialog.list, getPoint(1, 60));
-        EXPECT_FALSE(dialog.list.items[1].IsChecked());
         dialog.endsOnDoubleClick = false;
         DoubleClick(dialog.list, getPoint(1, 60));
         EXPECT_TRUE(dialog.list.items[1].IsChecked());
-        Click(dialog.list, getPoint(1, 60));
-        EXPECT_FALSE(dialog.list.items[1].IsChecked());
         EXPECT_TRUE(dialog.IsModal());
         dialog.endsOnDoubleClick = true;
         DoubleClick(dialog.list, getPoint(2, 60));
     });
     EXPECT_EQ(dialog.ShowModal(), ZModal_Ok);
-    for (const auto& [row, isChecked] : {std::pair{0, true}, {1, false}, {2, true}})
-        EXPECT_EQ(dialog.list.items[row].IsChecked(), isChecked) << row;
+    EXPECT_TRUE(dialog.list.items[2].IsChecked());
 }

@@ -1,8 +1,7 @@
 #pragma once
 #include "gui/controls/list_box.h"
 
-// A window with one list to pick from. A click on a row switches its check box, and a double click picks the row and
-// ends the window like "Ok".
+// A window with one list to pick from. A double click on a row also ticks it, and ends the window like "Ok".
 //
 //     ZListSelectionDialog dialog(this, "Addons", "Select addons");
 //     dialog.list.itemChecks = true;
@@ -15,7 +14,4 @@ public:
     ZListBox& list;
     // Otherwise a double click only ticks the row: for lists of what is deleted.
     bool endsOnDoubleClick = true;
-
-private:
-    bool m_isDoubleClick = false;
 };

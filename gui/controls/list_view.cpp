@@ -8,11 +8,10 @@ constexpr int32_t CheckBoxMargin = 4;
 
 ZListView::ZListView(ZControl* parent, ZString name)
     : ZControl(parent, std::move(name))
-    , m_scrollBar(&AddLayout<ZScrollBarLayout>().bar)
+    , m_scrollBar(&AddLayout<ZSideLayout>(ZSide::Right).Add<ZScrollBar>("VScrollBar"))
 {
     repaintOnMouseState = true;
     allowsUpperCase = false;
-    m_scrollBar->autoHide = true;
     m_scrollBar->OnChange.AddHandler(this, [this] {
         UpdateHotItem();
         Invalidate();
@@ -102,8 +101,6 @@ void ZListView::ScrollIntoView(int32_t index)
 
 void ZListView::Refresh()
 {
-    // A scroll bar that comes or goes lays the window out, and that may run handlers.
-    const ZLayoutPause pause(*this);
     UpdateCells();
     Invalidate();
 }
@@ -111,16 +108,9 @@ void ZListView::Refresh()
 void ZListView::OnPlacementChanged()
 {
     const ZControlPtr self(this);
-    const bool hadBar = m_scrollBar->IsVisible();
-    const auto place = [&] {
-        ZControl::OnPlacementChanged();
-        if (self)
-            UpdateCells();
-    };
-    place();
-    // Once more is enough: rows that fit beside the bar also fit without it.
-    if (self && m_scrollBar->IsVisible() != hadBar)
-        place();
+    ZControl::OnPlacementChanged();
+    if (self)
+        UpdateCells();
 }
 
 // --- Painting ---

@@ -123,7 +123,7 @@ void ZMenuBar::Press(int32_t index)
         GetItem(index).OnClick.Post({&GetItem(index)});
         OnCommand.Post({{this, index}});
     }
-    SetHighlight(index);
+    SetHighlight(GetMenuAt(index) ? index : -1);
 }
 
 void ZMenuBar::OnMenuClosed(const ZInputEvent& event)

@@ -145,7 +145,7 @@ TEST_F(MenuTest, AMenuStaysOnTheScreenWhateverItHolds)
     }
 }
 
-TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtTheFocus)
+TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtThePointer)
 {
     auto& button = Add<ZButton>("More", "More");
     button.OnClick.AddHandler(this, [&] {
@@ -156,10 +156,7 @@ TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtTheFocus)
     Open();
     MoveTo(Window(), ZPoint{5, 250});
     PressKey(ZKey::Space);
-    EXPECT_EQ(TopWindow()->GetPosition(), button.ToScreen({button.GetWidth() / 2, button.GetHeight() / 2}));
-    PressKey(ZKey::Escape);
-    Click(button, ZPoint{3, 3});
-    EXPECT_EQ(TopWindow()->GetPosition(), button.ToScreen({3, 3}));
+    EXPECT_EQ(TopWindow()->GetPosition(), Window().ToScreen({5, 250}));
 }
 
 TEST_F(MenuTest, ASubMenuOpensAtTheLeftWhereTheScreenEnds)
@@ -203,6 +200,7 @@ TEST_F(MenuTest, TheBarsMenuFollowsPointerAndKeys)
     Click(bar, title(2));
     EXPECT_EQ(commands, (Results{12, 1, 20}));
     EXPECT_EQ(quits, 1);
+    EXPECT_EQ(bar.GetHighlight(), -1);
 
     // A second click on the title, a click elsewhere and Escape each close the menu.
     Click(bar, title(0));

@@ -110,7 +110,7 @@ void ZOnScreenKeyboard::AddButtonLine(ZLayout& column, std::string_view characte
         const ZString text(std::string_view(&character, 1));
         auto& key = line.Add<ZButton>(character == ' ' ? "Spacebar" : text, text);
         key.tabStop = false;
-        key.font = ZStdFont::Large1;
+        key.font = ZStdFont::Large2;
         key.minimalClientSize.width = 16;
         key.SetEnabled(m_filter.Accepts(character));
         key.OnClick.AddHandler(this, [this, character] { TypeCharacter(character); });

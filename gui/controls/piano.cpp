@@ -170,8 +170,7 @@ ZPiano::KeyShape ZPiano::GetKeyShape(int32_t key) const
 
 std::optional<int32_t> ZPiano::FindKeyAt(ZPoint point) const
 {
-    const int32_t end = std::min(highestKey, keyCount - 1) + 1;
-    for (int32_t key = std::max(lowestKey, 0); key < end && GetClientRect().Contains(point); ++key)
+    for (int32_t key = 0; key < keyCount && GetClientRect().Contains(point); ++key)
         if (const KeyShape shape = GetKeyShape(key); shape.upper.Contains(point) || shape.lower.Contains(point))
             return key;
     return {};
@@ -197,8 +196,6 @@ ZColor ZPiano::GetKeyColor(int32_t key, uint8_t alpha) const
         color = Brightened(color, 20);
         color.alpha = uint8_t(std::min(color.alpha + 20, 255));
     }
-    if (key < lowestKey || key > highestKey)
-        alpha /= 4;
     color.alpha = uint8_t((color.alpha + 1) * alpha / 256);
     return color;
 }

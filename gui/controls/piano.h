@@ -42,8 +42,6 @@ public:
     KeyColor markedColor{ZStdColor::Red, {}}, litColor{ZStdColor::Blue, {}}, markedAndLitColor{ZStdColor::Green, {}};
 
     int32_t keyCount = 128;
-    // The keys below and above these are faint, and can't be clicked.
-    int32_t lowestKey = 0, highestKey = INT32_MAX;
     bool showsOctaveLabels = true;
     // In place of "C" and a number, which for the first octave is firstOctave.
     ZStringArray octaveNames;

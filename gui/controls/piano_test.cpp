@@ -5,7 +5,6 @@
 #include "gui/core/input_router.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/describe/unit_links.h"
-#include <set>
 
 using namespace std::chrono_literals;
 
@@ -102,20 +101,6 @@ TEST_F(PianoTest, TheNoteEditorWritesFrequencies)
         Type(U"7");
         EXPECT_EQ(edit.GetText(), "7");
     }
-}
-
-TEST_F(PianoTest, TheNoteEditorOffersOnlyNotesInTheRange)
-{
-    auto& edit = Add<ZEdit>("Edit", ZString("440"));
-    AddValueEditor(ZFrequencyParameter(440, 440, 493).GetEditorRequest(), Window(), edit);
-    Open();
-    // The A in the middle, its black key, and the B, which is a little higher than the highest value.
-    auto& piano = dynamic_cast<ZPiano&>(*Window().FindControl("Piano"));
-    std::set<int32_t> keys;
-    for (int32_t x = 0; x < piano.GetWidth(); ++x)
-        if (const auto key = piano.FindKeyAt(Upper(piano, x)))
-            keys.insert(*key);
-    EXPECT_EQ(keys, (std::set{69, 70}));
 }
 
 TEST_F(PianoTest, TheTimeEditorWritesNoteLengthsAndTaps)

@@ -88,7 +88,6 @@ ZPopupMenu::ZPopupMenu(ZControl* owner, ZString name)
     minimalClientSize.width = 100;
     windowFlags.nonActivating = true;
     windowFlags.movable = false;
-    GetScrollBar().autoHide = false;
     GetScrollBar().SetVisible(false);
     m_closeButton->SetFramed(false);
     m_closeButton->tabStop = false;
@@ -222,7 +221,7 @@ void ZPopupMenu::PrepareToShow()
     m_wasPointedAt = false;
     // The room for the items is that of the screen on which the menu stands.
     if (HasNativeWindow())
-        SetPosition(GetMenuScreenPosition());
+        SetPosition(GetCursorScreenPosition());
 }
 
 void ZPopupMenu::ShowAtCursor()
@@ -242,7 +241,7 @@ void ZPopupMenu::ShowAt(ZPoint topLeftOnScreen)
 void ZPopupMenu::ShowCenteredAtCursor()
 {
     PrepareToShow();
-    CenterOnScreenPoint(GetMenuScreenPosition());
+    CenterOnScreenPoint(GetCursorScreenPosition());
     ShowWindow();
 }
 

@@ -116,11 +116,6 @@ ZStyleState ZScrollBar::GetStyleState() const
     return state;
 }
 
-bool ZScrollBar::Paint(ZDrawer& drawer)
-{
-    return (showsWhenIdle || IsEnabled()) && ZControl::Paint(drawer);
-}
-
 ZCursor ZScrollBar::GetCursorAt(ZPoint point)
 {
     const Zone zone = m_grab && IsPressed() ? Zone::Thumb : GetZoneAt(point);
@@ -202,17 +197,4 @@ bool ZScrollBar::OnKeyDown(const ZInputEvent& event)
     default: return ZControl::OnKeyDown(event);
     }
     return true;
-}
-
-ZScrollBarLayout::ZScrollBarLayout(ZControl& owner)
-    : ZSideLayout(owner, ZSide::Right)
-    , bar(Add<ZScrollBar>("VScrollBar"))
-{
-}
-
-ZSize ZScrollBarLayout::AddMinimalSize(ZSize inside) const
-{
-    if (bar.autoHide && !bar.IsVisible())
-        inside.width += bar.GetCellSize().width;
-    return ZSideLayout::AddMinimalSize(inside);
 }

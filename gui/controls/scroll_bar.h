@@ -1,6 +1,5 @@
 #pragma once
 #include "gui/core/control.h"
-#include "gui/core/layout.h"
 
 // Shows which page of a range is in view, and lets the user move it. Both ends belong to the range. Each change by the
 // user executes OnChange at once; the setters do so with notify.
@@ -22,8 +21,6 @@ public:
     // While the whole range fits into the page the bar is disabled, and with autoHide hidden.
     void SetRange(int32_t minimum, int32_t maximum, int32_t position, int32_t pageSize, bool notify = false);
     bool autoHide = false;
-    // Otherwise a disabled bar keeps its room but is not painted.
-    bool showsWhenIdle = true;
     // Nothing to scroll.
     void Reset(bool notify);
     // A picture shows the bar as it is.
@@ -46,7 +43,6 @@ public:
     void LoadWindowState(const ZXmlItem& item) override;
 
 protected:
-    bool Paint(ZDrawer& drawer) override;
     bool OnMouseDown(const ZMouseInput& input) override;
     bool OnMouseMove(const ZMouseInput& input) override;
     bool OnMouseUp(const ZMouseInput& input) override;
@@ -76,15 +72,4 @@ private:
         int32_t offset, position;
     };
     std::optional<Grab> m_grab;
-};
-
-// A vertical bar along its owner's right edge. While autoHide hides the bar, the content gets its room, but the owner's
-// minimal size stays the same.
-class ZScrollBarLayout : public ZSideLayout {
-public:
-    explicit ZScrollBarLayout(ZControl& owner);
-
-    ZSize AddMinimalSize(ZSize inside) const override;
-
-    ZScrollBar& bar;
 };

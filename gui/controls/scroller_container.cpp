@@ -22,10 +22,8 @@ ZScrollerContainer::ZScrollerContainer(ZControl* parent, ZString name, ZAxes<boo
     layout.spacing = GetDefaultMetric(ZStdMetric::ScrollerLayoutSpace);
     layout.AttachControl(*m_bars.x, ZCornerLayout::Target::Bottom);
     layout.AttachControl(*m_bars.y, ZCornerLayout::Target::Right);
-    for (ZScrollBar* bar : {m_bars.x, m_bars.y}) {
-        bar->showsWhenIdle = false;
+    for (ZScrollBar* bar : {m_bars.x, m_bars.y})
         bar->OnChange.AddHandler(this, &ZScrollerContainer::FollowBars);
-    }
     m_barAppeared.AddHandler(this, [this] { RequestLayout(); });
     SetScrolling(true);
 }
@@ -106,7 +104,7 @@ bool ZScrollerContainer::OnMouseWheel(const ZMouseInput& input)
     const bool isWanted = scrollsWithPlainWheel || ZGlobalSettings::Get().enableScrollingWithoutCtrl || input.HasCtrl()
         || input.HasAlt() || input.HasShift();
     for (ZAxis axis : {Vertical, Horizontal}) {
-        if (isWanted && m_bars[axis]->IsVisible()) {
+        if (isWanted && m_bars[axis]->IsEnabled()) {
             m_bars[axis]->ScrollByWheel(input.value);
             return true;
         }

@@ -7,8 +7,6 @@
 using enum ZAxis;
 
 static constexpr int32_t MostLines = 256;
-// Design pixels at both ends of a bar, so that it doesn't reach beyond the controls beside it.
-static constexpr int32_t BarMargin = 8;
 
 static int32_t CoordinateOf(ZPoint point, ZAxis axis)
 {
@@ -173,8 +171,7 @@ void ZSplitter::OnPlacementChanged()
 
 void ZSplitter::PaintContent(ZDrawer& drawer)
 {
-    const int32_t margin = ScaleLength(BarMargin);
-    const ZRect area = ZInsets{margin, margin, margin, margin}.Shrink(GetClientRect());
+    const ZRect& area = GetClientRect();
     for (ZAxis axis : {Horizontal, Vertical}) {
         for (size_t gap = 0; gap + 1 < m_lines[axis].size(); ++gap) {
             const int32_t from = GetLineEnd(axis, gap) + ScaleLength(border);
@@ -203,7 +200,7 @@ ZCursor ZSplitter::GetCursorAt(ZPoint point)
 {
     const Gaps gaps = IsPressed() ? m_dragged : HitTest(point);
     if (gaps.x)
-        return gaps.y ? ZCursor::Move : ZCursor::SizeHorizontal;
+        return gaps.y ? ZCursor::SizeDiagonal : ZCursor::SizeHorizontal;
     return gaps.y ? ZCursor::SizeVertical : ZPanel::GetCursorAt(point);
 }
 

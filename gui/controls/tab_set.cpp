@@ -121,20 +121,8 @@ bool ZTabSet::ShowTabInPopup(int32_t position)
                 std::max(tab.page->GetHeight(), shown->GetHeight())});
         tab.page->OnClosed.AddHandler(&tab, [this, &tab] { ReturnPage(tab); });
         tab.m_popup.Detach(*tab.page, this, tab.caption.GetText());
-        SelectTabAtHome();
     }
     return true;
-}
-
-// The place of a page that has gone into a window shows the nearest other one.
-void ZTabSet::SelectTabAtHome()
-{
-    if (!GetTab(m_selected).m_popup.GetControl())
-        return;
-    for (int32_t distance = 1; distance < GetTabCount(); ++distance)
-        for (const int32_t position : {m_selected + distance, m_selected - distance})
-            if (position >= 0 && position < GetTabCount() && !GetTab(position).m_popup.GetControl())
-                return SetSelectedTab(position, true);
 }
 
 void ZTabSet::ReturnTabFromPopup(int32_t position)
@@ -148,7 +136,6 @@ void ZTabSet::ReturnPage(ZTabSetTab& tab)
         return;
     tab.page->OnClosed.RemoveHandlersOf(tab);
     tab.m_popup.Execute();
-    SelectTabAtHome();
     Refresh();
 }
 
@@ -455,11 +442,7 @@ bool ZTabSet::OnKeyDown(const ZInputEvent& event)
 {
     if (event.key != ZKey::Left && event.key != ZKey::Right)
         return ZControl::OnKeyDown(event);
-    const int32_t step = event.key == ZKey::Right ? 1 : -1;
-    int32_t position = m_selected + step;
-    // The keys would stay in the window of a detached page.
-    while (position >= 0 && position < GetTabCount() && GetTab(position).m_popup.GetControl())
-        position += step;
+    const int32_t position = m_selected + (event.key == ZKey::Right ? 1 : -1);
     if (position >= 0 && position < GetTabCount())
         SetSelectedTab(position, true);
     return true;

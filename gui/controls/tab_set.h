@@ -106,7 +106,6 @@ private:
     void SetHovered(int32_t position);
     void ToggleEnableFlag(ZTabSetTab& tab);
     void ReturnPage(ZTabSetTab& tab);
-    void SelectTabAtHome();
     void ShowTabMenu();
 
     std::vector<std::unique_ptr<ZTabSetTab>> m_tabs;

@@ -170,12 +170,8 @@ void ZTreeControl::ToggleOpen(ZTreeItem& item)
         m_selected = &item;
     item.SetOpen(!item.IsOpen());
     Refresh();
-    if (item.IsOpen()) {
-        // As many of the children as fit below the item.
-        if (!item.GetChildren().empty())
-            EnsureItemVisible(item.GetChildren().back().get());
+    if (item.IsOpen())
         EnsureItemVisible(&item);
-    }
     Post(OnOpenChange, item);
     OnSelectionChange.Post({this});
 }
@@ -294,18 +290,6 @@ ZCursor ZTreeControl::GetCursorAt(ZPoint point)
     return ZListView::GetCursorAt(point);
 }
 
-// Inwards opens the selected item, or else goes to its first child; outwards closes it, or else goes to its parent.
-void ZTreeControl::StepSideways(bool isInwards)
-{
-    ZTreeItem& item = *m_selected;
-    if (item.HasChildren() && item.IsOpen() != isInwards)
-        ToggleOpen(item);
-    else if (!isInwards)
-        SelectRow(FindRow(item.GetParent()), true);
-    else if (item.HasChildren() && !item.GetChildren().empty())
-        SelectItem(item.GetChildren().front().get(), true);
-}
-
 bool ZTreeControl::OnKeyDown(const ZInputEvent& event)
 {
     if (!m_selected)
@@ -314,8 +298,6 @@ bool ZTreeControl::OnKeyDown(const ZInputEvent& event)
         ToggleCheck(*m_selected);
     } else if (event.key == ZKey::Space || event.key == ZKey::Return) {
         ToggleOpen(*m_selected);
-    } else if (event.key == ZKey::Left || event.key == ZKey::Right) {
-        StepSideways(event.key == ZKey::Right);
     } else if (const auto row = FindKeyTarget(event.key, FindRow(m_selected))) {
         ScrollIntoView(*row);
         SelectRow(*row, true);
@@ -327,8 +309,7 @@ bool ZTreeControl::OnKeyDown(const ZInputEvent& event)
 
 bool ZTreeControl::OnKeyUp(const ZInputEvent& event)
 {
-    const bool isOurs = event.key == ZKey::Space || event.key == ZKey::Return || event.key == ZKey::Left
-        || event.key == ZKey::Right || FindKeyTarget(event.key, 0);
+    const bool isOurs = event.key == ZKey::Space || event.key == ZKey::Return || FindKeyTarget(event.key, 0);
     return (m_selected && isOurs) || ZListView::OnKeyUp(event);
 }
 
@@ -437,8 +418,6 @@ void ZTreeControl::WriteHelpInfo(ZXmlItem& item) const
             "<control>Mouse-wheel</control>, <control>Up</control> and <control>Down</control> arrow keys, "
             "<control>Page Up</control> and <control> Page Down</control> move the selection.",
             "<control>Enter</control> opens/closes the selected item.",
-            "<control>Right</control> opens the selected item or goes into it, <control>Left</control> closes it or "
-            "goes to its parent.",
             "<control>Space</control> checks or unchecks the selected item.",
             "<control>Home</control> key selects the topmost item, <control>End</control> selects the last one."});
 }

@@ -103,7 +103,6 @@ private:
     int32_t GetLevelOffset(int32_t level, const ZRect& cell) const;
     RowParts GetRowParts(int32_t row) const;
     void OpenBranch(ZTreeItem& item);
-    void StepSideways(bool isInwards);
     void Post(ZEventOf<ZTreeItemArgs>& event, ZTreeItem& item);
 
     std::unique_ptr<ZTreeItem> m_root;

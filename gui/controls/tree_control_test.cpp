@@ -1,5 +1,6 @@
 #include "gui/controls/tree_control.h"
 #include "data/tree/xml_item.h"
+#include "gui/controls/scroll_bar.h"
 #include "gui/core/testing/control_test.h"
 
 namespace {
@@ -61,6 +62,7 @@ TEST_F(TreeTest, MouseAndKeysSelectOpenAndCheck)
     PressKey(ZKey::Up);
     PressKey(ZKey::Return);
     PressKey(ZKey::PageDown);
+    PressKey(ZKey::Right);
     EXPECT_EQ(Rows(), "r a a1 a2 b*");
     EXPECT_EQ(PixelAt(tree, At(4)), ZPlainStyle::SelectionColor);
 
@@ -71,18 +73,6 @@ TEST_F(TreeTest, MouseAndKeysSelectOpenAndCheck)
     EXPECT_EQ(checks, 2);
     EXPECT_EQ(tree.GetRowItem(3)->checkState, ZCheckState::On);
     EXPECT_EQ(tree.GetRowItem(4)->checkState, ZCheckState::On);
-}
-
-TEST_F(TreeTest, LeftAndRightCloseOpenAndChangeTheLevel)
-{
-    Open();
-    Click(tree, At(2));
-    const std::pair<ZKey, const char*> steps[] = {{ZKey::Right, "r a a1* a2 b b1"}, {ZKey::Left, "r a* a1 a2 b b1"},
-        {ZKey::Left, "r a* b b1"}, {ZKey::Right, "r a* a1 a2 b b1"}, {ZKey::Right, "r a a1* a2 b b1"}};
-    for (const auto& [key, rows] : steps) {
-        PressKey(key);
-        EXPECT_EQ(Rows(), rows);
-    }
 }
 
 TEST_F(TreeTest, AnItemMayGoWhileItIsSelectedAndPosted)
@@ -112,7 +102,7 @@ TEST_F(TreeTest, ASingleBranchOfLazyItemsIsOpen)
     EXPECT_EQ(Rows(), "f1* f11 f12 f2");
 }
 
-TEST_F(TreeTest, SelectingBeforeTheFirstLayoutOpensAndScrolls)
+TEST_F(TreeTest, SelectingScrollsBeforeTheFirstLayoutTooButOpeningDoesNot)
 {
     ZTreeItem* item = &tree.CreateRoot<Folder>("f");
     for (int i = 0; i < 12; ++i)
@@ -121,6 +111,10 @@ TEST_F(TreeTest, SelectingBeforeTheFirstLayoutOpensAndScrolls)
     Open();
     EXPECT_EQ(tree.GetSelectedItem(), item);
     EXPECT_TRUE(tree.GetClientRect().Contains(At(tree.FindRow(item))));
+    const int32_t position = tree.GetScrollBar().GetPosition();
+    tree.ToggleOpen(*item);
+    Tick();
+    EXPECT_EQ(tree.GetScrollBar().GetPosition(), position);
 }
 
 TEST_F(TreeTest, TheStateKeepsOpenBranchesHiddenChecksAndWhatIsLeftOfThePath)

@@ -13,11 +13,11 @@
 
 using namespace std::chrono_literals;
 
-void AddValueEditor(const ZValueEditorRequest& request, ZControl& panel, ZEdit& edit)
+void AddValueEditor(ZValueEditorRequest request, ZControl& panel, ZEdit& edit)
 {
-    if (request.kind == ZValueEditorRequest::Kind::Note)
-        panel.AddLayout<ZSideLayout>(ZSide::Top).Add<ZNoteFrequencyEditor>(edit, request);
-    else if (request.kind == ZValueEditorRequest::Kind::TimeSync)
+    if (request == ZValueEditorRequest::Note)
+        panel.AddLayout<ZSideLayout>(ZSide::Top).Add<ZNoteFrequencyEditor>(edit);
+    else if (request == ZValueEditorRequest::TimeSync)
         panel.AddLayout<ZSideLayout>(ZSide::Top).Add<ZTimeSyncEditor>(edit);
 }
 
@@ -60,15 +60,14 @@ public:
     {
     }
 
-    ZValueEditorRequest GetEditorRequest() const override { return {}; }
+    ZValueEditorRequest GetEditorRequest() const override { return ZValueEditorRequest::None; }
 };
 
 }
 
-ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit, const ZValueEditorRequest& range)
+ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit)
     : ZControl(parent, "NoteToFrequency", ZControlType::Empty)
     , m_edit(&edit)
-    , m_range(range)
     , m_piano(new ZPiano(this, "Piano", ZPiano::Scrolling::Zoomer))
 {
     MakePassive(*this);
@@ -82,12 +81,9 @@ ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit, const 
             WriteNumber(m_edit, m_tuning * std::exp2(double(key.value - TuningKey) / 12));
     });
     SelectNearestKey();
-    OfferKeysInRange();
 
     ZLayout& row = AddLayout<ZSideLayout>(ZSide::Bottom);
-    auto& tuning = *new ZValueButton(this, "Tuning", std::make_unique<TuningLink>(&m_tuning));
-    AddLabeledControl(*this, "Tuning", tuning);
-    tuning.OnChange.AddHandler(this, &ZNoteFrequencyEditor::OfferKeysInRange);
+    AddLabeledControl(*this, "Tuning", *new ZValueButton(this, "Tuning", std::make_unique<TuningLink>(&m_tuning)));
     for (const auto& [text, factor] : {std::pair{"Octave down", 0.5}, {"Octave up", 2.0}}) {
         auto& button = row.Add<ZButton>(text, text);
         button.focusByKeysOnly = true;
@@ -103,25 +99,10 @@ double ZNoteFrequencyEditor::GetFrequency() const
     return std::clamp(m_edit ? ParseFrequency(m_edit->GetText()) : 0, 0.00001, 20000.0);
 }
 
-// The key, with fractions for what lies between two of them.
-double ZNoteFrequencyEditor::GetKeyPosition(double frequency) const
-{
-    return 12 * std::log2(std::max(frequency, 0.00001) / m_tuning) + TuningKey;
-}
-
 void ZNoteFrequencyEditor::SelectNearestKey()
 {
-    const int32_t key = RoundToInt(GetKeyPosition(GetFrequency()));
+    const int32_t key = RoundToInt(12 * std::log2(GetFrequency() / m_tuning) + TuningKey);
     m_piano->SetCurrentKey(std::clamp(key, 0, m_piano->keyCount - 1), true);
-}
-
-void ZNoteFrequencyEditor::OfferKeysInRange()
-{
-    // For a limit that is a note itself.
-    constexpr double Tolerance = 1e-6;
-    m_piano->lowestKey = int32_t(std::ceil(GetKeyPosition(m_range.lowestFrequency) - Tolerance));
-    m_piano->highestKey = int32_t(std::floor(GetKeyPosition(m_range.highestFrequency) + Tolerance));
-    m_piano->Invalidate();
 }
 
 void ZNoteFrequencyEditor::LoadWindowState(const ZXmlItem& item)

@@ -9,12 +9,12 @@ class ZPiano;
 // The helpers below the edit in which a value is typed. They only read and write the edit's text.
 
 // Adds the helper that a link asks for, if any, in a band at the top of what the panel's layouts leave.
-void AddValueEditor(const ZValueEditorRequest& request, ZControl& panel, ZEdit& edit);
+void AddValueEditor(ZValueEditorRequest request, ZControl& panel, ZEdit& edit);
 
 // Writes frequencies: a piano with its tuning, and buttons that halve and double.
 class ZNoteFrequencyEditor : public ZControl {
 public:
-    ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit, const ZValueEditorRequest& range);
+    ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit);
 
     // The frequency in the edit's text, in Hz.
     double GetFrequency() const;
@@ -22,12 +22,9 @@ public:
     void LoadWindowState(const ZXmlItem& item) override;
 
 private:
-    double GetKeyPosition(double frequency) const;
     void SelectNearestKey();
-    void OfferKeysInRange();
 
     ZControlPtr<ZEdit> m_edit;
-    const ZValueEditorRequest m_range;
     ZPiano* m_piano;
     // The frequency of the A above middle C, in Hz.
     double m_tuning = 440;

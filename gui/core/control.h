@@ -366,10 +366,7 @@ public:
     void PlaceAtScreenPoint(ZPoint topLeft);
     void CenterOnScreenPoint(ZPoint center);
     void CenterOnOwnerScreen();
-    // Where a menu of this window appears: at the pointer, or, while the user works with the keys in the owner window,
-    // in the middle of the control that has the focus there.
-    ZPoint GetMenuScreenPosition() const;
-    // To that position. With an owner, the window becomes its.
+    // With an owner, the window becomes its.
     void MoveWindowToCursor(ZControl* owner = nullptr);
     // Centred on the anchor, at its bottom or its top edge. Only places the window.
     void ShowAsPopupFor(const ZControl& anchor, bool below = true);

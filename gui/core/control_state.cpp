@@ -126,7 +126,7 @@ void ZControl::LoadWindowState(const ZXmlItem& item)
 void ZControl::LoadWindowPlacement(const ZXmlItem& item)
 {
     const bool hasPosition = windowFlags.saveWindowPosition && item.HasAttribute("WindowPos");
-    if (windowFlags.saveWindowSize && item.HasAttribute("WindowSize")) {
+    if (hasPosition && windowFlags.saveWindowSize && item.HasAttribute("WindowSize")) {
         const ZPoint size = ParsePair(item.GetAttributeText("WindowSize"));
         m_size = {ScaleLength(size.x), ScaleLength(size.y)};
         InvalidateMinimalSize();

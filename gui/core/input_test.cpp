@@ -391,11 +391,20 @@ TEST_F(InputTest, ADragEndsInADropOrWithEscape)
     Release();
     EXPECT_EQ(target.log, "drop row at 7;");
 
+    const ZPoint from = source.ToScreen({5, 5}), to = target.ToScreen({5, 9});
+    m_desktop.touch(Touch::TouchDown, 1, {from.x, from.y});
+    Tick();
+    source.StartDragDrop("row");
+    m_desktop.touch(Touch::TouchMoved, 1, {to.x, to.y});
+    m_desktop.touch(Touch::TouchUp, 1, {to.x, to.y});
+    Tick();
+    EXPECT_EQ(target.log, "drop row at 7;drop row at 9;");
+
     Press(source);
     source.StartDragDrop("row");
     PressKey(ZKey::Escape);
     Release();
-    EXPECT_EQ(source.log, "done;off;");
+    EXPECT_EQ(source.log, "done;done;off;");
     EXPECT_EQ(clicks, 0);
     EXPECT_TRUE(Window().IsVisible());
 }

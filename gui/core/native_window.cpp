@@ -299,7 +299,7 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
             ZInputRouter::UpdateCursor(*m_root);
         return;
     }
-    if (event.type == ButtonDown && Clock::now() < ZWindows::Get().m_pressesAllowedFrom)
+    if ((event.type == ButtonDown || event.type == Wheel) && Clock::now() < ZWindows::Get().m_pressesAllowedFrom)
         return;
     // A press ends a drag, and so does a release that none of our windows saw.
     if (event.type == ButtonDown || (event.type == PointerMoved && !(event.modifiers & ZModifier::LeftButton)))

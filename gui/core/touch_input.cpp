@@ -1,5 +1,6 @@
 #include "gui/core/input_router.h"
 #include "gui/core/native_window.h"
+#include "gui/core/windows.h"
 #include <algorithm>
 #include <cmath>
 
@@ -28,7 +29,7 @@ void ZTouchInput::Handle(ZControl& window, const platform::window::Event& native
         event.kind = m_isTwoFingerTap ? ZInput::RightUp : ZInput::LeftUp;
         m_fingers.erase(m_fingers.begin() + (finger - m_fingers.data()));
     }
-    if (StateOf(window).tracking)
+    if (StateOf(window).tracking || (event.kind == ZInput::LeftUp && ZWindows::Get().GetDragSource()))
         window.DispatchMouseEvent(event);
     else if (window.Contains(target))
         ZInputRouter::HandleInputHere(*target, event);

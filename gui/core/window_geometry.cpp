@@ -164,18 +164,11 @@ void ZControl::CenterOnOwnerScreen()
     MeasureAndPlace(*this, [&](ZSize) { return CenterOnOwnersScreen(*m_window); });
 }
 
-ZPoint ZControl::GetMenuScreenPosition() const
-{
-    const ZControl* owner = GetOwnerWindow();
-    const ZControl* focused = owner && StateOf(*owner).isWorkedByKeys ? owner->GetFocusedControl() : nullptr;
-    return focused ? focused->ToScreen({focused->GetWidth() / 2, focused->GetHeight() / 2}) : GetCursorScreenPosition();
-}
-
 void ZControl::MoveWindowToCursor(ZControl* owner)
 {
     if (owner)
         SetOwnerWindow(owner);
-    PlaceAtScreenPoint(GetMenuScreenPosition());
+    PlaceAtScreenPoint(GetCursorScreenPosition());
 }
 
 void ZControl::ShowAsPopupFor(const ZControl& anchor, bool below)

@@ -412,6 +412,7 @@ TEST_F(WindowTest, ADamagedStateFileGivesAWindowOnTheScreen)
         {R"(<s WindowPos="2147483647,-9000" WindowSize="300,200"/>)", {980, 0, 1279, 199}},
         {R"(<s WindowPos="50,50" WindowSize="2147483647,-5"/>)", {0, 50, 1279, 149}},
         {R"(<s WindowPos="left" WindowSize=""/>)", {0, 0, 199, 99}},
+        {R"(<s WindowSize="300,200"/>)", {539, 349, 738, 448}},
         {"\x01\x02 no tree", {539, 349, 738, 448}},
     };
     for (const auto& c : cases) {

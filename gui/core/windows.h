@@ -62,8 +62,8 @@ public:
     // For the documentation: executed with a control as the sender before its window is photographed.
     ZEvent OnDocumentWindow;
 
-    // Presses are ignored for a moment after a window has closed, so that the click that closed a menu does nothing
-    // else. This ends that moment.
+    // Presses and the wheel are ignored for a moment after a window has closed, so that the click that closed a menu
+    // does nothing else. This ends that moment.
     void AllowPresses() { m_pressesAllowedFrom = {}; }
 
 private:

@@ -151,11 +151,8 @@ double ZSquareLawValueLink::CurveFromLinear(double fraction) const
 
 ZValueEditorRequest ZFrequencyValueLink::GetEditorRequest() const
 {
-    const double lowest = ToHertz(GetMin());
-    const double highest = ToHertz(GetMax());
-    if (highest > LowestAudibleFrequency && lowest < HighestAudibleFrequency)
-        return {ZValueEditorRequest::Kind::Note, lowest, highest};
-    return {};
+    const bool isAudible = ToHertz(GetMax()) > LowestAudibleFrequency && ToHertz(GetMin()) < HighestAudibleFrequency;
+    return isAudible ? ZValueEditorRequest::Note : ZValueEditorRequest::None;
 }
 
 bool ZFrequencyValueLink::SetFromPeriod(double seconds)

@@ -84,7 +84,7 @@ class ZTimeMsParameter : public ZDoubleParameter {
 public:
     explicit ZTimeMsParameter(ZValueBinding<double> seconds = 1, double min = 0, double max = 1);
 
-    ZValueEditorRequest GetEditorRequest() const override { return {ZValueEditorRequest::Kind::TimeSync}; }
+    ZValueEditorRequest GetEditorRequest() const override { return ZValueEditorRequest::TimeSync; }
     bool SetFromPeriod(double seconds) override;
 
 protected:

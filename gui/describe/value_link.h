@@ -5,14 +5,7 @@
 class ZXmlItem;
 
 // The helper that a link wants below the edit in which its value is typed.
-struct ZValueEditorRequest {
-    enum class Kind { None, Note, TimeSync };
-
-    Kind kind = Kind::None;
-    // The range of a note editor, in Hz.
-    double lowestFrequency = 0;
-    double highestFrequency = 0;
-};
+enum class ZValueEditorRequest { None, Note, TimeSync };
 
 // What a value control knows of the value that it shows: range and default, text, and the "normalised" position from 0
 // to 1 on a slider or knob. The kinds are in number_link.h, unit_links.h and named_value.h.
@@ -44,7 +37,7 @@ public:
     // Text that can't be read changes nothing.
     virtual bool ParseValue(const ZString& text) = 0;
     virtual ZCharacterFilter GetCharacterFilter() const { return ZCharacterFilter::Any; }
-    virtual ZValueEditorRequest GetEditorRequest() const { return {}; }
+    virtual ZValueEditorRequest GetEditorRequest() const { return ZValueEditorRequest::None; }
 
     // --- Moving ---
 

@@ -177,8 +177,8 @@ TEST(ValueLink, DescriptionAndState)
 
 TEST(ValueLink, AsksForANoteEditorOnlyInTheAudibleRange)
 {
-    EXPECT_NEAR(ZLogFrequencyParameter().GetEditorRequest().highestFrequency, 20000, 1e-6);
-    EXPECT_EQ(ZFrequencyParameter(1, 0.1, 20).GetEditorRequest().kind, ZValueEditorRequest::Kind::None);
+    EXPECT_EQ(ZLogFrequencyParameter().GetEditorRequest(), ZValueEditorRequest::Note);
+    EXPECT_EQ(ZFrequencyParameter(1, 0.1, 20).GetEditorRequest(), ZValueEditorRequest::None);
 }
 
 TEST(ValueLink, TypeWordsAndTheirDefaults)

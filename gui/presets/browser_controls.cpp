@@ -374,7 +374,6 @@ void ZPresetManagerWindow::AddSearchAndInformation()
     m_search->layoutBorder.y = 8;
     m_search->colorize = ZColor::Rgb(0x7F, 0, 0);
     m_search->enableSaveState = false;
-    m_search->clearsOnEscape = true;
     m_search->OnChange.AddHandler(this, &Window::Refresh);
     m_search->OnEnter.AddHandler(this, [this] { m_list->SetFocus(); });
     ZControl* clear = AddButton(

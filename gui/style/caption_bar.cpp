@@ -270,34 +270,18 @@ void ZCaptionBar::PaintContent(ZDrawer& drawer)
     GetTitle().Paint(drawer, m_titleRect, GetDrawFlags() & ZDraw_Enabled ? faded.alpha : 255, ZPlace_Left);
 }
 
-// A press on a panel's title does what its collapse button does; a window is moved by its title.
-bool ZCaptionBar::CollapsesOwner() const
-{
-    return GetParent()->GetParent() && GetShownTitleButtons(*GetParent()).collapse;
-}
-
 bool ZCaptionBar::OnMouseDown(const ZMouseInput& input)
 {
     if (!input.IsLeftButton())
         return false;
     m_isTitlePressed = true;
-    if (GetParent()->OnDocumentationButton())
-        return true;
-    if (!CollapsesOwner())
-        return false;
-    GetParent()->ToggleSizeMode();
-    return true;
+    return GetParent()->OnDocumentationButton();
 }
 
 bool ZCaptionBar::OnMouseDoubleClick(const ZMouseInput& input)
 {
     // The first click of two may have hit a button that is no longer there: a zoom moves them all.
-    if (!input.IsLeftButton() || !m_isTitlePressed)
-        return false;
-    // The first press has collapsed or expanded the panel, and the second doesn't undo that.
-    if (CollapsesOwner())
-        return true;
-    if (!GetShownTitleButtons(*GetParent()).maximize)
+    if (!input.IsLeftButton() || !m_isTitlePressed || !GetShownTitleButtons(*GetParent()).maximize)
         return false;
     GetParent()->OnMaximizeButton();
     return true;

@@ -30,7 +30,6 @@ private:
     std::vector<Button*> UpdateButtons();
     void Arrange();
     ZCaption GetTitle() const;
-    bool CollapsesOwner() const;
 
     ZRect m_titleRect;
     // The last press on the bar was beside its buttons.

@@ -169,9 +169,6 @@ TEST_F(Style, CaptionButtonsStandInOrderAndWork)
     EXPECT_EQ(panel.GetHeight(), 36);
     Click(*panel.FindControl("Collapse"));
     EXPECT_FALSE(panel.IsCollapsed());
-    // The title does the same, and a double click doesn't do it twice.
-    DoubleClick(*panel.FindControl("CaptionBar"), ZPoint{20, 18});
-    EXPECT_TRUE(panel.IsCollapsed());
     Click(*panel.FindControl("CaptionBar"), ZPoint{20, 18});
     EXPECT_FALSE(panel.IsCollapsed());
 

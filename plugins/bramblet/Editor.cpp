@@ -21,7 +21,8 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     setLookAndFeel (&lookAndFeel);
 
     const auto picture = [this] (const char* name) { return processor.art->getPicture (name); };
-    showLamps (processor.vuModeParam->getIndex(), processor.isBypassedByHost());
+    setLampImages (powerSwitch, picture ("Power_0145_png"), picture ("Power_0146_png"));
+    showMeterFace (processor.vuModeParam->getIndex());
 
     needle.setNeedleStyle (0.8f, picture ("needleShadow_png"));
     needle.setNeedleColour (juce::Colour (0xff4b4239));
@@ -129,37 +130,18 @@ void Editor::timerCallback()
     if (settings.knobSensitivity != appliedSensitivity)
         setKnobSensitivity (settings.knobSensitivity);
 
-    const int vuMode = processor.vuModeParam->getIndex();
-
-    if (const bool bypassed = processor.isBypassedByHost(); vuMode != shownVuMode || bypassed != shownHostBypass)
-        showLamps (vuMode, bypassed);
+    if (const int vuMode = processor.vuModeParam->getIndex(); vuMode != shownVuMode)
+        showMeterFace (vuMode);
 
     needle.setPosition ((float) processor.getNeedlePosition());
     common::deliverWaitingEvents (*this);
 }
 
-/** While the host bypasses the plug-in, both lamps are dark wherever the power switch stands, so a click on them does
-    nothing. */
-void Editor::showLamps (int vuMode, bool bypassedByHost)
+void Editor::showMeterFace (int vuMode)
 {
     shownVuMode = vuMode;
-    shownHostBypass = bypassedByHost;
-
-    const auto setImages = [&] (juce::ImageButton& button, const char* lit, const char* unlit)
-    {
-        setLampImages (button, processor.art->getPicture (bypassedByHost ? unlit : lit),
-                       processor.art->getPicture (unlit));
-    };
-
-    setImages (powerSwitch, "Power_0145_png", "Power_0146_png");
-
-    if (vuMode == 0)
-        setImages (vuFace, "BGGR_0000_png", "BGGR_0001_png");
-    else
-        setImages (vuFace, "BGVU_0000_png", "BGVU_0001_png");
-
-    for (auto* button : std::initializer_list<juce::Button*> { &powerSwitch, &vuFace, &vuClickArea })
-        button->setInterceptsMouseClicks (! bypassedByHost, false);
+    setLampImages (vuFace, processor.art->getPicture (vuMode == 0 ? "BGGR_0000_png" : "BGVU_0000_png"),
+                   processor.art->getPicture (vuMode == 0 ? "BGGR_0001_png" : "BGVU_0001_png"));
 }
 
 void Editor::setValuesShown (bool shown)

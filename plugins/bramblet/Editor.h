@@ -21,7 +21,7 @@ public:
 
 private:
     void timerCallback() override;
-    void showLamps (int vuMode, bool bypassedByHost);
+    void showMeterFace (int vuMode);
     void setValuesShown (bool);
     void setTooltipsShown (bool);
     void setKnobSensitivity (double);
@@ -44,7 +44,6 @@ private:
     std::optional<juce::TooltipWindow> tooltipWindow;
 
     int shownVuMode = 0;
-    bool shownHostBypass = false;
     bool valuesShown = false, tooltipsShown = false;
     double appliedSensitivity = 0.0;
 };

@@ -70,32 +70,6 @@ TEST_F (BrambletEditor, AParameterChangesTheAreaOfItsControl)
     EXPECT_EQ (host.heard(), "");
 }
 
-TEST_F (BrambletEditor, LampAndMeterAreDarkWhileTheHostBypasses)
-{
-    juce::AudioBuffer<float> block (2, 64);
-    juce::MidiBuffer midi;
-    Editor editor (processor);
-    const auto getBrightness = [&] (juce::Point<int> place)
-    {
-        return editor.createComponentSnapshot ({ place.x, place.y, 1, 1 }).getPixelAt (0, 0).getBrightness();
-    };
-    const juce::Point<int> lamp (646, 249), meter (280, 70);
-    const float litLamp = getBrightness (lamp), litMeter = getBrightness (meter);
-
-    processor.processBlockBypassed (block, midi);
-    EXPECT_TRUE (runMessagesUntil ([&] { return getBrightness (lamp) < 0.7f * litLamp; }));
-    EXPECT_LT (getBrightness (meter), 0.8f * litMeter);
-
-    for (const auto place : { lamp, meter })
-    {
-        click (editor, place);
-        EXPECT_FALSE (*processor.bypassParam);
-    }
-
-    processor.processBlock (block, midi);
-    EXPECT_TRUE (runMessagesUntil ([&] { return getBrightness (lamp) == litLamp; }));
-}
-
 TEST_F (BrambletEditor, ClicksOnThePanel)
 {
     struct { juce::Point<int> at; juce::RangedAudioParameter* parameter; float value; const char* heard; } cases[] = {
@@ -210,9 +184,9 @@ TEST_F (BrambletEditor, OddSettingsFiles)
 {
     struct { const char* text; Settings expected; } cases[] = {
         { "not xml",                                     defaults },
-        { "<A/>",                                        defaults },
-        { "<A setKnobSensitivity='nan'/>",               { 0.3, 0, false, true, true } },
-        { "<A setKnobSensitivity='5' setKnobMode='5'/>", { 1.8, 5, false, true, true } },
+        { "<A/>",                                        { 0.3, 0, false, false, false } },
+        { "<A setKnobSensitivity='nan'/>",               { 0.3, 0, false, false, false } },
+        { "<A setKnobSensitivity='5' setKnobMode='5'/>", { 1.8, 5, false, false, false } },
     };
 
     for (auto& c : cases)

@@ -77,11 +77,6 @@ LookAndFeelSettings::LookAndFeelSettings()
                            ComboBox::arrowColourId });
 }
 
-juce::Font LookAndFeelSettings::getTextButtonFont (juce::TextButton&, int buttonHeight)
-{
-    return getFont (juce::jmin (14.0f, (float) buttonHeight * 0.7f));
-}
-
 void LookAndFeelSettings::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
 {
     label.setBounds (box.getLocalBounds());

@@ -6,7 +6,7 @@
 namespace bramblet
 {
 
-/** Writes in the embedded typeface, so that texts fit their places on every system. */
+/** Has the embedded typeface, in which texts fit their places on every system. */
 class BrambletLookAndFeel : public sorrelton::PictureLookAndFeel
 {
 public:
@@ -29,7 +29,7 @@ public:
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     juce::Font getPopupMenuFont() override              { return getFont (fontHeight); }
     void drawLabel (juce::Graphics&, juce::Label&) override;
-    juce::Font getLabelFont (juce::Label&) override     { return getFont (fontHeight, true); }
+    juce::Font getLabelFont (juce::Label&) override     { return getFont (fontHeight); }
     juce::Label* createSliderTextBox (juce::Slider&) override;
 
 private:
@@ -41,9 +41,7 @@ class LookAndFeelSettings : public BrambletLookAndFeel
 {
 public:
     LookAndFeelSettings();
-    juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override    { return getFont (13.0f); }
-    juce::Font getPopupMenuFont() override                   { return getFont (14.0f); }
     void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
 };
 

@@ -39,7 +39,7 @@ MainComponent::MainComponent (Processor& p)
     addAndMakeVisible (settingsButton);
     settingsButton.addListener (this);
 
-    lookAndFeel.setColours (0xffd8d6d1, 0xffe4dfd2, 0xff867f73);
+    lookAndFeel.setColours (0xffd8d6d1, 0xff989191, 0xff867f73);
     lookAndFeel.fontHeight = 26.0f;
     applyLookAndFeelAndImages();
     setShowEditValues (processor.globalSettings->get().showEditValues);
@@ -75,7 +75,7 @@ void MainComponent::applyLookAndFeelAndImages()
     inputSwitch.setButtonImages (picture ("SwitchIN_0_png"), picture ("SwitchIN_1_png"));
     characterFader.setHandleImage (picture ("FaderHor_png"));
     modulationButton.setButtonImages (picture ("LEDoff_Wendre_png"), picture ("LEDon_Wendre_png"));
-    setLampDark (processor.isBypassedByHost());
+    onSwitch.setButtonImages (picture ("SwitchON_0_png"), picture ("SwitchON_1_png"));
 
     repaint();
     resized();
@@ -96,15 +96,7 @@ void MainComponent::setFaderSnap (bool snap)
     characterFader.setSliderSnapsToMousePosition (snap);
 }
 
-void MainComponent::setLampDark (bool dark)
-{
-    isLampDark = dark;
-    const auto& unlit = processor.art->getPicture ("SwitchON_0_png");
-    onSwitch.setButtonImages (unlit, dark ? unlit : processor.art->getPicture ("SwitchON_1_png"));
-    onSwitch.setInterceptsMouseClicks (! dark, false);      // a click would have no visible effect
-}
-
-/** Another instance may have saved new settings, and the host may have used its own bypass switch. */
+/** Another instance may have saved new settings. */
 void MainComponent::timerCallback()
 {
     const auto settings = processor.globalSettings->get();
@@ -114,9 +106,6 @@ void MainComponent::timerCallback()
 
     if (settings.faderSnapsToMousePosition != appliedFaderSnap)
         setFaderSnap (settings.faderSnapsToMousePosition);
-
-    if (processor.isBypassedByHost() != isLampDark)
-        setLampDark (! isLampDark);
 
     common::deliverWaitingEvents (*this);
 }

@@ -25,13 +25,11 @@ private:
     std::array<sorrelton::SliderSorrelton*, 4> getSliders();
     void setShowEditValues (bool);
     void setFaderSnap (bool);
-    void setLampDark (bool);
     void applyLookAndFeelAndImages();
     void buttonClicked (juce::Button*) override;
     void timerCallback() override;
 
     bool shownEditValues = false, appliedFaderSnap = false;
-    bool isLampDark = false;        // wherever the switch stands, since the host bypasses the plug-in
     Processor& processor;
     LookAndFeelSorrelton lookAndFeel;
 

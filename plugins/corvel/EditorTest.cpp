@@ -140,17 +140,3 @@ TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)
 
     folder.deleteRecursively();
 }
-
-TEST (CorvelEditor, TheLampIsDarkWhileTheHostBypasses)
-{
-    Processor p;
-    corvel::Editor editor (p);
-    juce::AudioBuffer<float> block (2, 64);
-    juce::MidiBuffer midi;
-    const juce::Rectangle<int> lamp (313, 463, 60, 125);
-
-    EXPECT_TRUE (lamp.contains (getAreaChangedBy (editor, [&] { p.processBlockBypassed (block, midi); })));
-    click (editor, lamp.getCentre());
-    EXPECT_EQ (p.apvts.getRawParameterValue ("ON")->load(), 1.0f);
-    EXPECT_TRUE (lamp.contains (getAreaChangedBy (editor, [&] { p.processBlock (block, midi); })));
-}

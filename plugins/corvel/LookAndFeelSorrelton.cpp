@@ -48,9 +48,7 @@ static juce::Colour withState (juce::Colour colour, const juce::Component& compo
 void LookAndFeelSorrelton::drawButtonBackground (juce::Graphics& g, juce::Button& button,
                                                  const juce::Colour& background, bool highlighted, bool down)
 {
-    // A button that reaches over its parent's lower edge shows its whole shape, as far inside as it would be outside.
-    const int overhang = juce::jmax (0, button.getBottom() - button.getParentHeight());
-    const auto area = button.getLocalBounds().reduced (2 * overhang + (button.getToggleState() ? 3 : 2)).toFloat();
+    const auto area = button.getLocalBounds().reduced (button.getToggleState() ? 3 : 2).toFloat();
     auto colour = withState (background, button);
 
     if (down || highlighted)

@@ -165,7 +165,6 @@ void Processor::parameterChanged (const juce::String&, float)
 void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassedByHost)
 {
     const juce::ScopedNoDenormals noDenormals;
-    hostBypass.store (bypassedByHost, std::memory_order_relaxed);
 
     if (parametersChanged.exchange (false))
         updateEngineSettings();
@@ -232,13 +231,7 @@ juce::AudioProcessorEditor* Processor::createEditor()
 
 void Processor::getStateInformation (juce::MemoryBlock& destData)
 {
-    auto state = apvts.copyState();
-
-    // JUCE writes only values that have changed, so a default that the loaded state lacked would be missing.
-    for (int i = 0; i < parameterCount; ++i)
-        state.getChildWithProperty ("id", paramIDs[i]).setProperty ("value", values[(size_t) i]->load(), nullptr);
-
-    if (const auto xml = state.createXml())
+    if (const auto xml = apvts.copyState().createXml())
         copyXmlToBinary (*xml, destData);
 }
 
@@ -253,11 +246,18 @@ void Processor::setStateInformation (const void* data, int size)
     juce::ValueTree state (stateType);
     state.copyPropertiesAndChildrenFrom (juce::ValueTree::fromXml (*xml), nullptr);
 
-    // JUCE would read the text "nan" as a number and let it through. Without a value it takes the default, as it does
-    // for a parameter that a state of an earlier version lacks.
+    // An entry without a number means the default. JUCE would let the text "nan" through as a number, and what it fills
+    // in itself would be missing when this state is saved again.
     for (auto entry : state)
-        if (! std::isfinite ((double) entry.getProperty ("value")))
-            entry.removeProperty ("value", nullptr);
+        if (const auto* parameter = apvts.getParameter (entry["id"].toString()))
+            if (! std::isfinite ((double) entry.getProperty ("value", NAN)))
+                entry.setProperty ("value", parameter->convertFrom0to1 (parameter->getDefaultValue()), nullptr);
+
+    // A parameter without an entry keeps its value.
+    for (const auto& id : paramIDs)
+        if (! state.getChildWithProperty ("id", id).isValid())
+            state.appendChild ({ "PARAM", { { "id", id }, { "value", apvts.getRawParameterValue (id)->load() } } },
+                               nullptr);
 
     apvts.replaceState (state);
     parametersChanged = true;

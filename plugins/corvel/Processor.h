@@ -32,9 +32,6 @@ public:
     void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override            { process (b, false); }
     void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override    { process (b, true); }
 
-    /** Whether the host's own switch bypassed the last block. For any thread. */
-    bool isBypassedByHost() const                       { return hostBypass.load (std::memory_order_relaxed); }
-
     double getTailLengthSeconds() const override;
     bool acceptsMidi() const override                                       { return false; }
     bool producesMidi() const override                                      { return false; }
@@ -61,7 +58,7 @@ private:
     bool isOn (Parameter) const;
 
     std::array<std::atomic<float>*, parameterCount> values {};
-    std::atomic<bool> parametersChanged { true }, hostBypass { false };
+    std::atomic<bool> parametersChanged { true };
     ReverbEngine engine;
 };
 

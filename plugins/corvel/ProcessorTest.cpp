@@ -293,21 +293,23 @@ TEST (CorvelProcessor, StateComesBack)
             << restored.paramIDs[i];
 }
 
-TEST (CorvelProcessor, StateThatLacksNumbersOrParametersGivesDefaults)
+TEST (CorvelProcessor, StateWithoutANumberGivesTheDefaultAndWithoutAnEntryChangesNothing)
 {
     Processor p;
     setParameter (p, Processor::mix, 30.0f);
     setParameter (p, Processor::decay, 0.5f);
+    setParameter (p, Processor::preDelayMs, 100.0f);
     setParameter (p, Processor::character, 5.0f);
 
     juce::MemoryBlock state;
     juce::AudioProcessor::copyXmlToBinary (*juce::parseXML (
-        "<Other><PARAM id=\"MIX\" value=\"nan\"/><PARAM id=\"DECAY\" value=\"inf\"/></Other>"), state);
+        "<Other><PARAM id='MIX' value='nan'/><PARAM id='DECAY' value='inf'/><PARAM id='PREDELAYMS'/></Other>"), state);
     p.setStateInformation (state.getData(), (int) state.getSize());
 
     EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("MIX"), 100.0f);
     EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("DECAY"), 0.33f);
-    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("CHARACTER"), 0.0f);
+    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("PREDELAYMS"), 0.0f);
+    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("CHARACTER"), 5.0f);
 
     state.reset();
     p.getStateInformation (state);
@@ -332,7 +334,7 @@ TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
     file.create();
     file.replaceWithText ("<Other faderSnapsToMousePosition=\"yes\"/>");
     Processor second;
-    EXPECT_TRUE (first.globalSettings->get().showEditValues) << "the file doesn't say";
+    EXPECT_FALSE (first.globalSettings->get().showEditValues) << "the file doesn't say";
     EXPECT_TRUE (first.globalSettings->get().faderSnapsToMousePosition);
     EXPECT_TRUE (file.deleteFile());
 }

@@ -8,6 +8,7 @@ constexpr int width = 396, height = 478;
 constexpr auto writes = sorrelton::SwitchWrites::always;
 static const juce::Colour cream (0xffcbc6ab);
 
+/** Darkens the meter of a bypassed unit. */
 static juce::Image makeVeil()
 {
     juce::Image veil (juce::Image::ARGB, 500, 300, true);
@@ -18,7 +19,6 @@ static juce::Image makeVeil()
 MainComponent::MainComponent (Processor& p)
     : processor (p),
       meterFaces { p.art->getPicture ("VUbg_png"), p.art->getPicture ("GRbg_png") },
-      veil (makeVeil()),
       meterIndicator (p.art->getPicture ("VUindicator_png")),
       versionLabel (PRODUCT_VERSION),
       mixBox (*p.mixParam),
@@ -50,7 +50,7 @@ MainComponent::MainComponent (Processor& p)
     for (auto& lamp : switches)
         lamp.setButtonImages ({}, p.art->getPicture ("LEDorange_png"));
 
-    setMeterDark (p.isBypassedByHost());
+    bypassButton.setButtonImages ({}, makeVeil());
 
     for (auto* button : { &switches[0], &switches[1], &switches[2], &switches[3], &bypassButton })
         button->disabledVeil = juce::Colour (0x66000000);
@@ -99,18 +99,8 @@ void MainComponent::resized()
     meterIndicator.setBounds (35, 54, 325, 66);
 }
 
-void MainComponent::setMeterDark (bool dark)
-{
-    isMeterDark = dark;
-    bypassButton.setButtonImages (dark ? veil : juce::Image(), veil);
-    bypassButton.setInterceptsMouseClicks (! dark, false);      // a click would have no visible effect
-}
-
 void MainComponent::timerCallback()
 {
-    if (processor.isBypassedByHost() != isMeterDark)
-        setMeterDark (! isMeterDark);
-
     meterBackground.setImage (meterFaces[processor.meterTypeParam->getIndex()]);
     meterIndicator.setPosition ((float) processor.getMeterReading());
     common::deliverWaitingEvents (*this);

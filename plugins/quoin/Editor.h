@@ -19,12 +19,9 @@ public:
 
 private:
     void timerCallback() override;
-    void setMeterDark (bool);
 
     Processor& processor;
     const juce::Image meterFaces[2];            // one for each choice of MeterType
-    const juce::Image veil;                     // darkens the meter of a bypassed unit
-    bool isMeterDark = false;                   // whatever the bypass button says
     sorrelton::PictureComponent meterBackground;
     VuMeterIndicator meterIndicator;
     sorrelton::PictureComponent panelImage;     // lies over the meter, which shows through its window

@@ -46,19 +46,6 @@ TEST_F (QuoinEditor, AParameterChangesTheAreaOfItsControl)
     EXPECT_EQ (host.heard(), "");
 }
 
-TEST_F (QuoinEditor, TheMeterIsDarkWhileTheHostBypasses)
-{
-    juce::AudioBuffer<float> block (2, 64);
-    juce::MidiBuffer midi;
-    const juce::Rectangle<int> meter (46, 66, 307, 58);
-    block.clear();
-
-    EXPECT_TRUE (meter.contains (getAreaChangedBy (editor, [&] { processor.processBlockBypassed (block, midi); })));
-    click (editor, meter.getCentre());
-    EXPECT_FALSE (*processor.bypassParam);
-    EXPECT_TRUE (meter.contains (getAreaChangedBy (editor, [&] { processor.processBlock (block, midi); })));
-}
-
 TEST_F (QuoinEditor, ClicksOnTheLampsAndOnTheMeter)
 {
     struct { juce::Point<int> position; juce::RangedAudioParameter* parameter; float value; } cases[] = {
@@ -98,7 +85,7 @@ TEST_F (QuoinEditor, MixBox)
     EXPECT_EQ (*processor.mixParam, 85.0f);
 
     drag (slider, {}, left | alt);
-    EXPECT_EQ (*processor.mixParam, 100.0f);
+    EXPECT_EQ (*processor.mixParam, 0.0f);
 
     // The box shows 37, and a text without a number doesn't round the value to that.
     automate (*processor.mixParam, 37.4f);
@@ -115,7 +102,7 @@ TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)
 {
     auto& indicator = find<quoin::VuMeterIndicator> (editor);
     const auto getLeftEdge = [&] { return indicator.getX() + indicator.getMarkerBounds().getX(); };
-    EXPECT_EQ (getLeftEdge(), 241) << "no reduction before the first block";
+    EXPECT_EQ (getLeftEdge(), 335) << "beyond the scale's end before the first block";
 
     *processor.meterTypeParam = 0;
     EXPECT_TRUE (runMessagesUntil ([&] { return getLeftEdge() == 44; }));

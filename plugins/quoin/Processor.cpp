@@ -1,6 +1,5 @@
 #include "quoin/Processor.h"
 #include "quoin/Editor.h"
-#include "quoin/dsp/MeterLaw.h"
 
 namespace quoin
 {
@@ -38,11 +37,7 @@ void Processor::processSamples (juce::AudioBuffer<Sample>& buffer, bool bypassed
 
 double Processor::getMeterReading() const
 {
-    if (meterTypeParam->getIndex() == 0)
-        return signalPath.getOutputReading();
-
-    // Until the first block the reading lies beyond the end of its scale.
-    return std::min (signalPath.getGrReading(), noReductionReading);
+    return meterTypeParam->getIndex() == 0 ? signalPath.getOutputReading() : signalPath.getGrReading();
 }
 
 juce::AudioProcessorEditor* Processor::createEditor()

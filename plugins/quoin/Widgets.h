@@ -15,12 +15,13 @@ public:
     void paint (juce::Graphics&) override;
 };
 
-/** Shows whole numbers. The parameter keeps its finer value until the user changes it. */
+/** Shows whole numbers. The parameter keeps its finer value until the user changes it. An alt-click sets 0. */
 struct BarSlider_Param : sorrelton::SliderParam<BarSlider_Sorrelton>
 {
     explicit BarSlider_Param (juce::AudioParameterFloat& p)   : SliderParam (p)
     {
         setRange (p.range.start, p.range.end, 1.0);
+        defaultValue = 0.0;
     }
 };
 

@@ -379,16 +379,6 @@ TEST (Product, ButtonsAndListsLeaveTheKeysToTheHost)
 class Hosted : public testing::TestWithParam<const char*>
 {
 protected:
-    /** What the host has for the processor's parameter. A VST3 without a bypass gets one from JUCE, in front of all
-        others, where a new parameter doesn't move it. */
-    juce::AudioProcessorParameter* getShown (const juce::AudioProcessor& processor, int index)
-    {
-        auto& instance = plugin.getInstance();
-        const bool hasJucesBypass = findVst3Component (instance) != nullptr
-                                    && processor.getBypassParameter() == nullptr;
-        return instance.getParameters()[index + (hasJucesBypass ? 1 : 0)];
-    }
-
     HostedPlugin plugin { juce::File (GetParam()) };
 };
 
@@ -404,7 +394,7 @@ TEST_P (Hosted, ShowsTheProcessorsParameters)
 
     for (int i = 0; i < processor->getParameters().size(); ++i)
     {
-        auto* shown = getShown (*processor, i);
+        auto* shown = instance.getParameters()[i];
         auto* own = processor->getParameters()[i];
         EXPECT_EQ (shown->getName (32).trim(), own->getName (32).trim());
         EXPECT_NEAR (shown->getValue(), own->getValue(), 1.0e-6f) << own->getName (100);
@@ -452,7 +442,7 @@ TEST_P (Hosted, TextThatTheProcessorRefusesFailsAndChangesNothing)
         if (own->getValueForText ("x5") >= 0)
             continue;
 
-        const auto name = getShown (*processor, own->getParameterIndex())->getName (1000);
+        const auto name = plugin.getInstance().getParameters()[own->getParameterIndex()]->getName (1000);
         plugin.setParameter (name, "@1");
         const auto shown = plugin.getParameter (name).getCurrentValueAsText();
         EXPECT_THROW (plugin.setParameter (name, "x5"), std::runtime_error) << name;
@@ -762,7 +752,7 @@ TEST_P (Hosted, CommandLineHostSavesRendersAndTakesPictures)
         writer->writeFromAudioSampleBuffer (makeSound (2), 0, 10000);
     }
 
-    const auto first = getShown (*std::unique_ptr<juce::AudioProcessor> (createPluginFilter()), 0)->getName (100);
+    const auto first = plugin.getInstance().getParameters()[0]->getName (100);
     expectPlughost (0, { "list", file });
     expectPlughost (0, { "save", file, inFolder ("state"), "--set", first + "=@0.8" });
     expectPlughost (0, { "render", file, inFolder ("in.wav"), inFolder ("a.wav"), "--state", inFolder ("state") });

@@ -59,7 +59,7 @@ ZMainWindow::ZMainWindow(ZManager& manager)
     // What the controls show is the model's; the state file has only the window's place.
     saveSubcontrolState = false;
     windowFlags.nonActivating = true;
-    // One Escape too many, as after a search, would drop the selection and stop the downloads.
+    // One Escape too many would drop the selection and stop the downloads.
     windowFlags.closeOnEscape = false;
 
     AddTitle();

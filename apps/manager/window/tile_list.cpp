@@ -62,7 +62,7 @@ ZTileList::ZTileList(ZControl* parent, ZString name, ZSize leastTile)
     : ZScrollerContainer(parent, std::move(name), Vertically, ZControlType::Display)
     , m_leastTile(leastTile)
 {
-    scrollsWithPlainWheel = hidesIdleBars = true;
+    scrollsWithPlainWheel = true;
     minimalClientSize.height = 120;
     // Scrolling moves the tiles without a layout.
     GetScrollBar(ZAxis::Vertical).OnChange.AddHandler(this, [this] {

@@ -61,10 +61,7 @@ SDL_SystemCursor systemCursorOf(Cursor cursor)
 {
     switch (cursor) {
     case Cursor::Wait: return SDL_SYSTEM_CURSOR_WAIT;
-    case Cursor::Cross:
-    case Cursor::Pen:
-    case Cursor::Eraser:
-    case Cursor::Selection: return SDL_SYSTEM_CURSOR_CROSSHAIR;
+    case Cursor::Cross: return SDL_SYSTEM_CURSOR_CROSSHAIR;
     case Cursor::IBeam: return SDL_SYSTEM_CURSOR_IBEAM;
     case Cursor::Link:
     case Cursor::DropAllowed: return SDL_SYSTEM_CURSOR_HAND;

@@ -15,7 +15,7 @@ void SignalPath::prepare (double newSampleRate)
 void SignalPath::reset()
 {
     engine.reset();
-    state = {};
+    state = { .vuFollower = state.vuFollower, .grFollower = state.grFollower };
     isConfigured = false;
 }
 
@@ -76,6 +76,7 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
                 std::fill_n (channels[j], numSamples, Sample());
 
             reset();
+            state = {}; // the meters have heard it, too
             return;
         }
     }
@@ -119,12 +120,10 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
         // 0.9 and 0.1 in single precision, whose sum is 1.
         makeupGain = 0.9f * makeupGain + 0.10000002384185791 * makeupTarget;
 
-        double gainRatio = 1.0;
-
         if (bypassMixes[i] < engineRests)
         {
             output = wet[numWet] * state.noise.next() * static_cast<Sample> (makeupGain);
-            gainRatio = gainRatios[numWet];
+            state.gainRatio = gainRatios[numWet];
             ++numWet;
         }
 
@@ -135,7 +134,7 @@ void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, cons
         left[i] = static_cast<Sample> (output[0]);
         right[i] = static_cast<Sample> (output[1]);
 
-        gainReduction = state.grFollower.process (toGrReading (gainRatio));
+        gainReduction = state.grFollower.process (toGrReading (state.gainRatio));
         vu = state.vuFollower.process ((std::abs (output[0]) + std::abs (output[1])) / 2.0);
     }
 

@@ -24,7 +24,8 @@ public:
 
     void prepare (double sampleRate);
 
-    /** Forgets the sound so far: the next one is neither compressed for it nor begins with its rest. */
+    /** Forgets the sound so far: the next one is neither compressed for it nor begins with its rest. The meters go on
+        from where they stand. */
     void reset();
 
     /** In place, on one or two channels. A block that comes out with a NaN or an infinity becomes silence, and
@@ -55,7 +56,8 @@ private:
     {
         GainNoise noise;
         sorrelton::MeterFollower vuFollower, grFollower;
-        Stereo output {}; // of the last sample
+        Stereo output {};       // of the last sample
+        double gainRatio = 1.0; // of the last sample that the engine processed
     };
 
     void configure (const Controls&);

@@ -219,11 +219,16 @@ TEST (BrambletSignalPath, Meters)
     EXPECT_NEAR (path.getGrReading(), 0.65, 1e-4);
     EXPECT_EQ (path.getVuReading(), 0.0);
 
-    // 2.5 dB of reduction are seen, too, until the compressor is bypassed.
+    // A host that halts the plug-in doesn't move the needle.
+    path.prepare (testRate);
+    run (0.0, 441, {});
+    EXPECT_NEAR (path.getGrReading(), 0.65, 1e-4);
+
+    // 2.5 dB of reduction are seen, too, and stay while the compressor is bypassed.
     run (0.25, 3 * 44100, { Mode::slow, 8.0 / 48.0 });
     EXPECT_NEAR (path.getGrReading(), 0.65 * 0.75, 0.01);
     run (0.25, 3 * 44100, { Mode::slow, 8.0 / 48.0, 0.0f, true });
-    EXPECT_NEAR (path.getGrReading(), 0.65, 1e-4);
+    EXPECT_NEAR (path.getGrReading(), 0.65 * 0.75, 0.01);
 
     // Returning from 15 dB of reduction, the faster meter is slower than a VU meter: it holds on to the peak.
     for (bool toVu : { true, false })

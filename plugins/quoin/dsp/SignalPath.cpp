@@ -163,9 +163,9 @@ void SignalPath::updateMeter (Sample* const* channels, int numChannels, int numS
 
         for (int i = 0; i < numSamples; ++i)
         {
-            // The right channel counts half. A single channel stands for both.
-            const auto level = std::abs (channels[0][i]) + 0.5 * std::abs (channels[numChannels - 1][i]);
-            reading = outFollower.process (level);
+            // The right channel counts half.
+            const auto right = numChannels == 2 ? 0.5 * std::abs (channels[1][i]) : 0.0;
+            reading = outFollower.process (std::abs (channels[0][i]) + right);
         }
 
         outMeterValue.store (reading * 5.308844442309884, std::memory_order_relaxed);

@@ -377,10 +377,10 @@ TEST (QuoinSignalPath, Meters)
     output.mixPercent = 0.0f;
     output.metersGainReduction = false;
 
-    for (int numChannels : { 1, 2 })
+    for (const auto& [numChannels, reading] : { std::pair { 1, 0.6 }, { 2, 0.9 } })
     {
         run (0.178, numChannels, output);
-        EXPECT_NEAR (path.getOutputReading(), 0.9, 0.01) << numChannels;
+        EXPECT_NEAR (path.getOutputReading(), reading, 0.01) << numChannels;
     }
 
     EXPECT_EQ (path.getGrReading(), 0.635);

@@ -1,6 +1,7 @@
 #include "ParameterState.h"
 #include "SharedSettings.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 using namespace sorrelton;
@@ -55,15 +56,15 @@ TEST (ParameterState, SavedBytesAreTheProjectFormat)
         "<SorreltonTest Timing=\"0.5\" Level=\"0.300000011920929\" Bypass=\"0.0\"/>")) << text + 8;
 }
 
-TEST (ParameterState, LoadsWhatIsThereOrTheDefaultAndTellsTheHostOnce)
+TEST (ParameterState, LoadsWhatIsThereAndTellsTheHostOnce)
 {
     struct { const char* xml; float level; int timing; bool bypass; int notifications; } cases[] = {
         { "<A Level='0.5' Timing='0.5' Bypass='0.0'/>",  0.0f, 1, false, 3 },
         { "<A Level='0.75' Timing='1.0' Bypass='1.0'/>", 10.0f, 2, true, 0 },
-        { "<A level='0.5' Other='1.0'/>",               -8.0f, 1, false, 3 },       // their defaults
+        { "<A level='0.5' Other='1.0'/>",               10.0f, 2, true,  0 },
         { "<A Level='2.5' Timing='-3' Bypass='1'/>",    20.0f, 0, true,  2 },
         { "<A Level='nan' Timing='inf' Bypass='nan'/>", -20.0f, 0, false, 3 },
-        { "<A Level='none' Timing='1'/>",               -20.0f, 2, false, 2 },
+        { "<A Level='none' Timing='1'/>",               -20.0f, 2, true, 1 },
     };
 
     for (auto& c : cases)
@@ -160,6 +161,8 @@ TEST_F (Settings, AreKeptInAFileThatMayBeWriteProtected)
 
     file.setReadOnly (true);
     ASSERT_TRUE (settings.save ({}, { .showValues = false }).wasOk());
+    EXPECT_EQ (std::filesystem::status (file.getFullPathName().toStdString()).permissions()
+                   & std::filesystem::perms (0222), std::filesystem::perms::owner_write);
     SharedSettings<Preferences> later;
     EXPECT_TRUE (later.load());
     EXPECT_FALSE (later.get().showValues);
@@ -174,19 +177,19 @@ TEST_F (Settings, AreKeptInAFileThatMayBeWriteProtected)
     EXPECT_TRUE (later.get().showValues);
 }
 
-TEST_F (Settings, FileOfAnotherVersionGivesDefaultsAndKeepsWhatElseItHas)
+TEST_F (Settings, WhatAFileLacksIsOffAndWhatElseItHasStays)
 {
     file.create();
     file.replaceWithText ("<Other mode='1' later='7'><more/></Other>");
     SharedSettings<Preferences> settings;
     ASSERT_TRUE (settings.load());
-    EXPECT_TRUE (settings.get().showValues);
+    EXPECT_FALSE (settings.get().showValues);
     EXPECT_EQ (settings.get().mode, 1);
-    EXPECT_EQ (settings.get().speed, 1.0);
+    EXPECT_EQ (settings.get().speed, 0.3);
 
     ASSERT_TRUE (settings.save ({}, { .mode = 2 }).wasOk());
     EXPECT_TRUE (file.loadFileAsString().endsWith (
-        "<SorreltonCommonSettings mode=\"2\" later=\"7\" showValues=\"1\" speed=\"1.0\">\r\n"
+        "<SorreltonCommonSettings mode=\"2\" later=\"7\" showValues=\"0\" speed=\"0.3\">\r\n"
         "  <more/>\r\n"
         "</SorreltonCommonSettings>\r\n")) << file.loadFileAsString();
 }

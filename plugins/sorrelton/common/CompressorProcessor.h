@@ -23,15 +23,12 @@ public:
             && layouts.getMainInputChannelSet() == output;
     }
 
-    void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override             { play (b, false); }
-    void processBlock (juce::AudioBuffer<double>& b, juce::MidiBuffer&) override            { play (b, false); }
+    void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override             { process (b, false); }
+    void processBlock (juce::AudioBuffer<double>& b, juce::MidiBuffer&) override            { process (b, false); }
 
     // For the host's own bypass switch. JUCE would cut to the input, which clicks.
-    void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override     { play (b, true); }
-    void processBlockBypassed (juce::AudioBuffer<double>& b, juce::MidiBuffer&) override    { play (b, true); }
-
-    /** Whether the host's own switch bypassed the last block. For any thread. */
-    bool isBypassedByHost() const                 { return hostBypass.load (std::memory_order_relaxed); }
+    void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override     { process (b, true); }
+    void processBlockBypassed (juce::AudioBuffer<double>& b, juce::MidiBuffer&) override    { process (b, true); }
 
     void releaseResources() override                              { }
     bool supportsDoublePrecisionProcessing() const override       { return true; }
@@ -73,21 +70,12 @@ protected:
     }
 
 private:
-    template <typename Sample>
-    void play (juce::AudioBuffer<Sample>& buffer, bool bypassedByHost)
-    {
-        hostBypass.store (bypassedByHost, std::memory_order_relaxed);
-        process (buffer, bypassedByHost);
-    }
-
     template <typename Parameter>
     Parameter* add (Parameter* parameter)
     {
         addParameter (parameter);
         return parameter;
     }
-
-    std::atomic<bool> hostBypass { false };
 };
 
 } // namespace sorrelton

@@ -32,8 +32,11 @@ void loadParameterState (const void* data, int size, ParameterList parameters, c
 
     for (auto* parameter : parameters)
     {
+        if (! root->hasAttribute (parameter->paramID))
+            continue;
+
         // "nan" reads as a number that no clamp holds back.
-        const double stored = root->getDoubleAttribute (parameter->paramID, parameter->getDefaultValue());
+        const double stored = root->getDoubleAttribute (parameter->paramID);
         const float value
             = parameter->convertFrom0to1 (std::isfinite (stored) ? (float) juce::jlimit (0.0, 1.0, stored) : 0.0f);
 

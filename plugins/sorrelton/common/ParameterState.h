@@ -15,9 +15,9 @@ using ParameterList = std::span<juce::RangedAudioParameter* const>;
 /** Writes the attributes in the order of the list. */
 void saveParameterState (const juce::String& rootName, ParameterList parameters, juce::MemoryBlock& destination);
 
-/** Loads a saved state, and tells the host of each parameter that changes. A parameter that the state lacks gets its
-    default: the state is of a version without it. A state that can't be read changes nothing. If requiredRootName is
-    given, a state with another root name, in whatever case, is refused. */
+/** Loads a saved state, and tells the host of each parameter that changes. A parameter that the state lacks keeps its
+    value. A state that can't be read changes nothing. If requiredRootName is given, a state with another root name, in
+    whatever case, is refused. */
 void loadParameterState (const void* data, int size, ParameterList parameters,
                          const juce::String& requiredRootName = {});
 

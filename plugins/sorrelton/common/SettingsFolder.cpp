@@ -34,6 +34,8 @@ juce::Result changeSettings (const juce::String& product,
     if (error)
         return juce::Result::fail ("\"" + file.getFullPathName() + "\" could not be written: " + error.message());
 
+    std::filesystem::permissions (file.getFullPathName().toStdString(), std::filesystem::perms::owner_write,
+                                  std::filesystem::perm_options::add, error);
     common::LockedFile lockedFile (file);
     return lockedFile.replace (change (readSettings (product).get()).toString());
 }

@@ -13,7 +13,7 @@ juce::String getSettingsFolder (const juce::String& product);
 /** The root element of the product's settings file, or null if there is no file, or none that can be read. */
 std::unique_ptr<juce::XmlElement> readSettings (const juce::String& product);
 
-/** Replaces the product's settings file, even a write-protected one, and makes its folder. `change` gets the present
+/** Replaces the product's settings file, ends its write protection, and makes its folder. `change` gets the present
     root element, or null if there is none, and returns the new one; nobody else saves in between. The message of a
     failure names the file and the reason. */
 juce::Result changeSettings (const juce::String& product,

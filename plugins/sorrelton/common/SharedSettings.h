@@ -84,7 +84,7 @@ private:
         std::apply ([&] (const auto&... attributes) { (visit (attributes), ...); }, Record::attributes);
     }
 
-    /** What the file lacks has the record's own value. */
+    /** What the file lacks is off, or 0. */
     static Record read (const juce::XmlElement& xml)
     {
         Record result;
@@ -92,11 +92,11 @@ private:
         forEachAttribute ([&]<typename Value> (const SettingsAttribute<Record, Value>& a)
         {
             if constexpr (std::is_same_v<Value, bool>)
-                result.*a.member = xml.getBoolAttribute (a.name, result.*a.member);
+                result.*a.member = xml.getBoolAttribute (a.name);
             else if constexpr (std::is_same_v<Value, int>)
-                result.*a.member = xml.getIntAttribute (a.name, result.*a.member);
+                result.*a.member = xml.getIntAttribute (a.name);
             else
-                result.*a.member = xml.getDoubleAttribute (a.name, result.*a.member);
+                result.*a.member = xml.getDoubleAttribute (a.name);
 
             // In this order, a "nan" becomes the lower limit.
             result.*a.member = std::min (a.highest, std::max (a.lowest, result.*a.member));
