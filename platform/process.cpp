@@ -1,5 +1,4 @@
 #include "platform/process.h"
-#include "platform/main_thread.h"
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -10,7 +9,6 @@
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
-#include <utility>
 
 extern char** environ;
 
@@ -201,17 +199,6 @@ int BecomeProgram(const std::string& program, const std::vector<std::string>& ar
 int OpenDocument(const std::string& address, int* exitCode)
 {
     return StartProgram(Opener, {address}, exitCode);
-}
-
-int OpenDocument(const std::string& address, std::function<void(int exitCode)> onEnded)
-{
-    pid_t child;
-    if (int error = Spawn(child, Opener, {address}, {}))
-        return error;
-    std::thread([child, onEnded = std::move(onEnded)] {
-        main_thread::post([exitCode = WaitForEnd(child), onEnded] { onEnded(exitCode); });
-    }).detach();
-    return 0;
 }
 
 }

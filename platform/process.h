@@ -31,7 +31,5 @@ int BecomeProgram(const std::string& program, const std::vector<std::string>& ar
 
 // Opens a document or an address with the program that the user has chosen for its kind.
 int OpenDocument(const std::string& address, int* exitCode = nullptr);
-// Without waiting; the function gets the exit code on the main thread. It is 0 when the document was opened.
-int OpenDocument(const std::string& address, std::function<void(int exitCode)> onEnded);
 
 }

@@ -23,13 +23,6 @@ static bool IsLeftOut(const ZString& relativePath)
     return EqualNoCase(folder, ZString(KeepFolder)) || EqualNoCase(folder, u"!temp");
 }
 
-// The name that an older "Foopresets.xml" gets once something is saved, "Foo.presets".
-static ZString GetPresentName(const ZString& path)
-{
-    const int32_t oldEnding = path.FindNoCase(u"presets.xml");
-    return oldEnding > 0 ? path.Left(oldEnding) + ".presets" : path;
-}
-
 static ZString ReportErrors(const ZString& errors, size_t processed, const ZStringArray& names)
 {
     return ZFormat(
@@ -41,13 +34,10 @@ static ZString ReportErrors(const ZString& errors, size_t processed, const ZStri
 // Relative to the data folder. Files and folders that can't be opened go to the errors.
 static ZStringArray FindPresetFiles(const ZString& dataFolder, ZString& errors)
 {
-    const ZFileFilterList filter("Preset files", "presets"), olderFilter("Older preset files", "xml");
+    const ZFileFilterList filter("Preset files", "presets");
     ZStringArray found
         = ZFile::GetFileList(dataFolder, dataFolder, {.folders = true, .recursive = true, .filter = &filter});
     std::erase_if(found, IsLeftOut);
-    for (const ZString& name : ZFile::GetFileList(dataFolder, dataFolder, {.filter = &olderFilter}))
-        if (GetPresentName(name) != name && !ZFile::Exists(ZFile::CombinePath(dataFolder, GetPresentName(name))))
-            found.push_back(name);
 
     ZStringArray files;
     for (const ZString& name : found) {
@@ -110,10 +100,20 @@ ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath)
 
 // --- Restore ---
 
-// Relative to the data folder.
+// "Foo.presets" for the "Foopresets.xml" of an older backup.
+static ZString GetPresentName(const ZString& path)
+{
+    const int32_t oldEnding = path.FindNoCase(u"presets.xml");
+    return oldEnding > 0 ? path.Left(oldEnding) + ".presets" : path;
+}
+
+// Relative to the data folder. Empty for a path that leads out of it.
 static ZString GetTargetName(const ZString& dataFolder, const ZString& entryPath)
 {
-    const ZString path = ZFile::RelativePath(JoinUntrustedPath(dataFolder, GetPresentName(entryPath)), dataFolder);
+    ZString path;
+    if (!Attempt("GetTargetName", [&] { path = JoinUntrustedPath(dataFolder, GetPresentName(entryPath)); }))
+        return {};
+    path = ZFile::RelativePath(path, dataFolder);
     // A folder with the name of a preset or settings file would keep that file from ever being saved.
     const bool blocksAFile = path.ContainsNoCase(u".presets/") || path.ContainsNoCase(u".xml/");
     if (blocksAFile || (!HasExtension(path, u"presets") && !EqualNoCase(path, u"presets.xml")))
@@ -168,7 +168,9 @@ static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZMemoryS
         if (basePath == path)
             KeepCopy(path, ZFile::CombinePath(ZFile::CombinePath(dataFolder, KeepFolder), name));
         if (CanMerge(presets) && CanMerge(restored)) {
-            if (MergeFolder(presets, restored, {.mode = ZPresetMergeOptions::Mode::Replace, .isRestoring = true}) == 0)
+            if (MergeFolder(presets, restored,
+                    {.mode = ZPresetMergeOptions::Mode::Replace, .isRestoring = true, .exchangeIndex = 0})
+                == 0)
                 return false;
             SaveXmlToFile(presets, path);
             return true;
@@ -196,7 +198,7 @@ ZString RestorePresets(const ZString& dataFolder, const ZString& backupPath)
     for (const ZXmlItem& item : backup.SubItems("file")) {
         try {
             const ZString name = GetTargetName(dataFolder, item.GetAttributeText("path"));
-            if (IsLeftOut(name))
+            if (name.IsEmpty() || IsLeftOut(name))
                 continue;
             names.push_back(name);
             ZMemoryStream content;

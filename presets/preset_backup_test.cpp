@@ -20,22 +20,13 @@ protected:
 
 TEST_F(PresetBackup, DeletedFilesComeBackByteForByte)
 {
-    for (const char* name : {"T.presets", "Sub/U.PRESETS", "T.xml", "PRESETBACKUP/T.presets", "!temp/T.presets"})
+    for (const char* name :
+        {"T.presets", "Sub/U.PRESETS", "Oldpresets.xml", "PRESETBACKUP/T.presets", "!temp/T.presets"})
         Save(ZString("data/") + name, OnePreset);
     EXPECT_EQ(Backup(), "Backup has been successful, processed 2 preset files:\n\nSub/U.PRESETS, T.presets");
     ZFile::DeleteFolder(Path("data"));
     EXPECT_EQ(Restore(), "Restore has been successful, processed 2 preset files:\n\nSub/U.PRESETS, T.presets");
     EXPECT_EQ(Load(Path("data/Sub/U.PRESETS")), OnePreset);
-}
-
-TEST_F(PresetBackup, ADatabaseOfAnOlderVersionIsSavedToo)
-{
-    for (const char* name : {"Oldpresets.xml", "Newpresets.xml", "New.presets", "presets.xml"})
-        Save(ZString("data/") + name, OnePreset);
-    EXPECT_TRUE(Backup().EndsWith(u"processed 2 preset files:\n\nNew.presets, Oldpresets.xml"));
-    ZFile::DeleteFolder(Path("data"));
-    Restore();
-    EXPECT_EQ(Stored("Old.presets"), "A=1");
 }
 
 TEST_F(PresetBackup, WhatCantBeOpenedIsNamedAndTheRestIsSaved)
@@ -67,10 +58,9 @@ TEST_F(PresetBackup, RestoringMergesAndKeepsEveryFormerFile)
         Restore();
         EXPECT_EQ(Stored("T.presets"), "A=1* New=8 A=2 B=3");
     }
-    // The user may still submit it.
     const ZXmlItem restored = LoadPresetFile(Path("data/T.presets"));
     EXPECT_EQ(restored.begin()->GetAttributeText("info"), "warm");
-    EXPECT_FALSE(restored.begin()->HasAttribute("ExchangeIndex"));
+    EXPECT_EQ(restored.begin()->GetAttributeText("ExchangeIndex"), "0");
     EXPECT_EQ(Stored("PRESETBACKUP/T.presets.1"), "A=7 New=8");
 }
 
@@ -143,6 +133,7 @@ TEST_F(PresetBackup, AHostileBackupWritesOnlySoundPresetFiles)
 
     const ZString report = Restore();
     EXPECT_TRUE(report.StartsWith(u"There have been errors") && report.ContainsNoCase(u"Processed 1 "));
+    EXPECT_FALSE(report.ContainsNoCase(u"Out.presets"));
     EXPECT_EQ(ListFiles(), "backup data/Cut.presets data/Good.presets data/Old.presets");
     EXPECT_EQ(Load(Path("data/Good.presets")), OnePreset);
     EXPECT_EQ(Load(Path("data/Cut.presets")), "<p><preset");

@@ -6,10 +6,8 @@
 #include "presets/preset_lookup.h"
 #include "presets/preset_tree.h"
 #include "runtime/folders.h"
-#include <set>
 
 constexpr int32_t MaxPackedLength = 8 << 20;
-constexpr int32_t MaxMessageLength = 1000;
 
 namespace {
 
@@ -58,13 +56,6 @@ static ZXmlItem Unpack(const ZString& line)
     return preset;
 }
 
-// Without the time, a preset that was submitted twice is one preset.
-static ZString GetExchangeDigest(ZXmlItem preset)
-{
-    preset.RemoveAttribute("ExchangeIndex");
-    return GetSettingsDigest(preset);
-}
-
 static void CheckStatus(ZMemoryStream& answer)
 {
     ZString status;
@@ -72,31 +63,23 @@ static void CheckStatus(ZMemoryStream& answer)
     answer.ReadLineUtf8(status, true);
     status.Trim();
     if (!EqualNoCase(status, u"OK"))
-        throw ZException("Online Preset Exchange server reported an error:\n\n"
-            + ZString::FromUtf8(answer.GetBytes().substr(0, MaxMessageLength)));
+        throw ZException("Online Preset Exchange server reported an error:\n\n" + status + u'\n'
+            + ZString::FromUtf8(answer.GetBytes()));
 }
 
-static Received ReadAnswer(
-    ZMemoryStream& answer, std::set<ZString>& known, const std::function<void()>& onLine, ZExchangeResult& result)
+static Received ReadAnswer(ZMemoryStream& answer, int64_t lastRun, ZExchangeResult& result)
 {
     ZString line;
-    const auto readLine = [&] {
-        onLine();
-        const bool isRead = answer.ReadLineUtf8(line, true);
-        line.Trim();
-        return isRead;
-    };
     answer.Seek(0);
     Received received;
-    for (int32_t position = -1; readLine();) {
+    for (int32_t position = -1; answer.ReadLineUtf8(line, true);) {
+        line.Trim();
         if (line.IsEmpty() || EqualNoCase(line, u"OK"))
             continue;
         ++position;
         try {
             ZXmlItem preset = Unpack(line);
-            // Throws when the preset doesn't tell the time of its submission.
-            ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex"));
-            if (!known.insert(GetExchangeDigest(preset)).second) {
+            if (ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds() <= lastRun) {
                 ++result.known;
                 continue;
             }
@@ -109,21 +92,19 @@ static Received ReadAnswer(
             received.log.insert(received.log.end(), {title, line, {}});
             ++result.added;
         } catch (const ZException& exception) {
-            result.errors = (result.errors + exception.GetMessage() + u'\n').Left(MaxMessageLength);
+            result.errors += exception.GetMessage() + u'\n';
         }
     }
     return received;
 }
 
-// The digests of what earlier runs have received. The times in an answer are no help: they are those of its senders'
-// clocks, any of which may be wrong.
-static std::set<ZString> GetKnown(const ZXmlItem& root)
+// In microseconds, as of ZDateTime.
+static int64_t GetLastRun(const ZXmlItem& root)
 {
-    ZStringArray digests;
     for (const ZXmlItem& folder : root.SubItems("Directory"))
-        if (folder.GetAttributeText("Name") == ExchangeFolderName)
-            Split(folder.GetAttributeText("Received"), u' ', digests);
-    return {digests.begin(), digests.end()};
+        if (folder.GetAttributeText("Name") == ExchangeFolderName && folder.HasAttribute("Timestamp"))
+            return ZDateTime::Parse(folder.GetAttributeText("Timestamp")).ToMicroseconds();
+    return std::numeric_limits<int64_t>::min();
 }
 
 static void WriteLog(const ZStringArray& lines)
@@ -136,31 +117,25 @@ static void WriteLog(const ZStringArray& lines)
 }
 
 ZExchangeResult ExchangePresets(
-    ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeHooks& hooks)
+    ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeTransfer& transfer)
 {
     const ZString time = ZDateTime::NowUtc().ToText();
     const ZString packed = preset ? Pack(*preset, productName, time) : ZString();
     ZMemoryStream answer;
-    hooks.transfer(
-        {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
+    transfer({{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
     CheckStatus(answer);
     if (preset)
         database.Change([&](ZXmlItem& root) { MarkSubmitted(GetAgain(root, *preset), productName, time); });
 
     ZExchangeResult result;
-    std::set<ZString> known = GetKnown(*database.GetRoot());
-    // The server now offers the preset to everybody, its sender included.
-    if (preset)
-        known.insert(GetExchangeDigest(Unpack(packed)));
-    const Received received = ReadAnswer(answer, known, hooks.onLine, result);
+    const Received received = ReadAnswer(answer, GetLastRun(*database.GetRoot()), result);
     Attempt("OnlinePresetExchange log open", [&] { WriteLog(received.log); });
-    if (!preset && !result.added)
+    if (!result.added)
         return result;
 
     database.Change([&](ZXmlItem& root) {
         ZXmlItem& folder = root.GetOrAddSubItemWhere("Directory", "Name", ExchangeFolderName);
         folder.SetAttribute("Timestamp", time);
-        folder.SetAttribute("Received", Join({known.begin(), known.end()}, u" "));
         for (const ZXmlItem& each : received.presets)
             folder.AddSubItem(each);
     });

@@ -39,31 +39,23 @@ protected:
 
 TEST_F(PresetExchange, APresetIsMarkedOnlyOnceTheServerHasIt)
 {
-    for (const ZString& refusal : ZStringArray{"", "OK.", Join(ZStringArray(5000, "<html>"), u"\n")}) {
+    for (const char* status : {"", "OK.", "Closed"}) {
+        const ZString answer = ZString(status) + u'\n' + ZString(std::string(5000, '.'));
         try {
-            Exchange(Mine(), refusal);
+            Exchange(Mine(), answer);
             ADD_FAILURE();
         } catch (const ZException& exception) {
-            EXPECT_LT(exception.GetMessage().Length(), 1100);
+            EXPECT_TRUE(exception.GetMessage().EndsWith(u":\n\n" + ZString(status) + u'\n' + answer));
         }
         EXPECT_FALSE(Mine()->HasAttribute("ExchangeIndex"));
     }
     EXPECT_EQ(Exchange(Mine(), " ok ").added, 0);
     EXPECT_TRUE(Mine()->HasAttribute("ExchangeIndex"));
 
-    // Another user receives what was sent; to its sender it isn't new.
-    const ZString answer = "OK\n" + m_sent;
-    EXPECT_EQ(Exchange(nullptr, answer).added, 0);
+    // Another user receives what was sent.
     m_database = ZPresetDatabase::Get("T", Path("Other.presets"));
-    Exchange(nullptr, answer);
+    Exchange(nullptr, "OK\n" + m_sent);
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "ONLINE EXCHANGE(Mine=1)");
-}
-
-TEST_F(PresetExchange, APresetThatWasSubmittedTwiceIsReceivedOnce)
-{
-    const std::string first = "<preset name='N' v='5' ExchangeIndex='2020-01-01 00:00:00'/>";
-    const std::string second = "<preset name='N' v='5' ExchangeIndex='2020-01-02 00:00:00'/>";
-    EXPECT_EQ(Exchange(nullptr, "OK\n" + Line(first) + Line(second)).added, 1);
 }
 
 TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
@@ -81,17 +73,18 @@ TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
     EXPECT_TRUE(m_database->GetRoot()->GetSubItem("Directory").HasAttribute("Timestamp"));
 }
 
-TEST_F(PresetExchange, NoWrongClockRepeatsOrHidesAPreset)
+TEST_F(PresetExchange, OnlyPresetsAfterTheLastRunAreAdded)
 {
-    const auto line = [](const char* name, const char* year) {
-        return Line(std::string("<preset name='") + name + "' ExchangeIndex='" + year + "-01-01 00:00:00'/>");
-    };
-    const ZString first = "OK\n" + line("Ahead", "2999") + line("Past", "2020");
-    EXPECT_EQ(Exchange(nullptr, first).added, 2);
-    m_database->Change(
-        [](ZXmlItem& root) { root.FindSubItem("Directory")->FindSubItemWhere("preset", "name", "Past")->Remove(); });
-    EXPECT_EQ(Exchange(nullptr, first + line("Behind", "1999")).added, 1);
-    EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(Ahead= Behind=)");
+    m_database->Change([](ZXmlItem& root) {
+        root.GetOrAddSubItemWhere("Directory", "Name", "ONLINE EXCHANGE")
+            .SetAttribute("Timestamp", "2020-01-02 00:00:00");
+    });
+    const ZExchangeResult result = Exchange(nullptr,
+        "OK\n" + Line("<preset name='Before' ExchangeIndex='2020-01-01 23:59:59'/>")
+            + Line("<preset name='Then' ExchangeIndex='2020-01-02 00:00:00'/>")
+            + Line("<preset name='After' ExchangeIndex='2020-01-02 00:00:01'/>"));
+    EXPECT_EQ(result.known, 2);
+    EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(After=)");
 }
 
 TEST_F(PresetExchange, ASampleIsSentWithoutItsPath)

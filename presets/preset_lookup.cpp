@@ -117,7 +117,8 @@ static ZPresetPointers GetNamesakes(const ZXmlItem& folder, const ZXmlItem& elem
     return namesakes;
 }
 
-ZString GetSettingsDigest(const ZXmlItem& preset)
+// Of all that was stored, whatever the preset's present name. Packing doesn't change it.
+static ZString GetSettingsDigest(const ZXmlItem& preset)
 {
     ZMemoryStream bytes;
     if (!preset.HasAttribute("compressed") || !Attempt("GetSettingsDigest", [&] { preset.ReadValueInto(bytes, true); }))

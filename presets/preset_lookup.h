@@ -34,8 +34,6 @@ ZXmlItem& GetAgainToDestroy(ZXmlItem& root, const ZXmlItem& element);
 
 // The complete preset, whether it is stored packed or not. Throws when its packed form is damaged.
 ZXmlItem ExpandPreset(const ZXmlItem& preset);
-// The digest of all that was stored, whatever the preset's present name. Packing doesn't change it.
-ZString GetSettingsDigest(const ZXmlItem& preset);
 // "SharedAttribute0" to "SharedAttribute99" of the source or else of its folder, up to the first that both lack. A
 // packed preset is incomplete without them, so they also go with it to another folder.
 void CopySharedAttributes(const ZXmlItem& source, ZXmlItem& target);

@@ -49,7 +49,7 @@ ZString MakeRandomPresetName(ZRandomState& random)
 ZString FoldPresetName(ZString name)
 {
     char16_t* data = name.MutableData();
-    std::transform(data, data + name.Length(), data, FoldCase);
+    std::transform(data, data + name.Length(), data, FoldCharacter);
     return name;
 }
 
@@ -58,9 +58,7 @@ static ZString GetNextName(ZString name)
     if (name.IsEmpty())
         return "X";
     const int32_t last = name.Length() - 1;
-    // In "BASS" the last letter is part of the word.
-    const bool isCounter = name[last] >= 'A' && name[last] <= 'Y' && (last == 0 || name[last - 1] == ' ');
-    if (!isCounter)
+    if (name[last] < 'A' || name[last] > 'Y')
         return name + " A";
     ++name.MutableData()[last];
     return name;

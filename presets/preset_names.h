@@ -5,7 +5,7 @@
 // user's data folder replace the built-in lists. When a list has no words, the date and time.
 ZString MakeRandomPresetName(ZRandomState& random);
 
-// Equal for names that count as one: their case doesn't matter, but "Å" and "A" are two.
+// Equal for names that count as one: neither case nor accents matter.
 ZString FoldPresetName(ZString name);
 
 // Among the folder's own presets.

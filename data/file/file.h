@@ -117,7 +117,7 @@ public:
     // folder becomes that of this process, too. With wait the result is the exit code of what was started.
     static int32_t Execute(const ZString& program, const ZStringArray* parameters = nullptr,
         const ZString& workingFolder = {}, bool wait = false);
-    // Opens an address in the browser, a folder or file in its program. Never starts one that it names. Doesn't wait:
-    // the main thread hears of a failure, at once or later.
-    static void ExecuteWWW(const ZString& address, const std::function<void(const ZString& problem)>& onFailed);
+    // Opens an address in the browser, a folder or file in its program. Never starts one that it names. Doesn't wait,
+    // and reports no failure.
+    static void ExecuteWWW(const ZString& address);
 };

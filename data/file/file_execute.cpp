@@ -58,18 +58,9 @@ int32_t ZFile::Execute(const ZString& program, const ZStringArray* parameters, c
     return exitCode;
 }
 
-void ZFile::ExecuteWWW(const ZString& address, const std::function<void(const ZString& problem)>& onFailed)
+void ZFile::ExecuteWWW(const ZString& address)
 {
     // The address may come from a catalogue: nothing is started, only opened.
-    if (!IsAddress(address) && !IsLocal(address))
-        return;
-    const auto fail = [=](const ZString& reason) { onFailed(ZFormat("Could not open \"{0}\": {1}", address, reason)); };
-    const auto onEnded = [=](int exitCode) {
-        if (exitCode == 3)
-            fail("No program for it has been found.");
-        else if (exitCode)
-            fail(ZFormat("xdg-open has ended with code {0}.", exitCode));
-    };
-    if (const int error = platform::OpenDocument(ToSystemPath(address), onEnded))
-        fail(ZString("xdg-open can't be started. ") + platform::ErrorText(error));
+    if (IsAddress(address) || IsLocal(address))
+        platform::OpenDocument(ToSystemPath(address));
 }

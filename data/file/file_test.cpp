@@ -2,7 +2,7 @@
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/file/testing/test_folder.h"
-#include "platform/main_thread.h"
+#include <thread>
 
 using namespace std::string_view_literals;
 
@@ -342,15 +342,14 @@ TEST_F(File, ExecuteOpensWhatIsNoProgram)
         EXPECT_EQ(ZFile::Execute(address, nullptr, "", true), 4);
         EXPECT_EQ(Load(opener + ".out"), address.ToUtf8());
     }
-    ZString problem;
-    const auto keepProblem = [&](const ZString& text) { problem = text; };
-    ZFile::ExecuteWWW(document, keepProblem);
-    platform::main_thread::serveUntil([&] { return !problem.IsEmpty(); });
-    EXPECT_EQ(problem, "Could not open \"" + document + "\": xdg-open has ended with code 4.");
+    const ZString opened = opener + ".out";
+    ZFile::Delete(opened);
+    ZFile::ExecuteWWW(document);
+    while (!ZFile::Exists(opened) || Load(opened) != document.ToUtf8())
+        std::this_thread::yield();
     ZFile::Delete(opener);
     EXPECT_THROW(ZFile::Execute(document), ZException);
-    ZFile::ExecuteWWW(document, keepProblem);
-    EXPECT_TRUE(problem.EndsWith(u"xdg-open can't be started. No such file or directory"));
+    ZFile::ExecuteWWW(document);
     setenv("PATH", commands.c_str(), 1);
 }
 

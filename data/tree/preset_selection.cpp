@@ -14,10 +14,7 @@ void ZPresetSelection::Serialize(const ZSettingsArchive& archive)
         name = element.GetAttributeText("CurrentPresetName", GetLastPart(reference));
         return;
     }
-    if (name == GetLastPart(reference))
-        element.RemoveAttribute("CurrentPresetName");
-    else
-        element.SetAttribute("CurrentPresetName", name);
+    element.RemoveAttribute("CurrentPresetName");
     if (reference.IsEmpty())
         element.RemoveAttribute("CurrentPresetID");
     else

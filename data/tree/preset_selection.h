@@ -5,7 +5,7 @@ class ZSettingsArchive;
 
 // The preset that an object's settings came from. Both texts are empty when there is none.
 struct ZPresetSelection {
-    // The name is stored only when it isn't the reference's last part, as with "Bass ~ soft".
+    // The name isn't stored: it comes back as the reference's last part.
     void Serialize(const ZSettingsArchive& archive);
 
     ZString name;

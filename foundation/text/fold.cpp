@@ -8,18 +8,6 @@ ZString FoldAccents(ZString text)
     return text;
 }
 
-char16_t FoldCase(char16_t c)
-{
-    const char16_t base = FoldAccent(c), smallBase = FoldAscii(base);
-    if (base == c || base == smallBase)
-        return FoldAscii(c);
-    // Unicode has the small letter right behind its capital, in Latin-1 32 places behind, and "ÿ" before its own.
-    for (const char16_t small : {char16_t(c + 1), char16_t(c + 32), u'\u00FF'})
-        if (FoldAccent(small) == smallBase)
-            return small;
-    return c;
-}
-
 template <class Fold> static int32_t CompareBy(std::u16string_view a, std::u16string_view b, Fold fold)
 {
     const size_t length = std::min(a.size(), b.size());

@@ -24,9 +24,6 @@ inline char16_t FoldCharacter(char16_t c)
 
 ZString FoldAccents(ZString text);
 
-// "É" gives "é". Letters whose case FoldCharacter keeps, as Greek ones, stay.
-char16_t FoldCase(char16_t c);
-
 // These give a negative number, 0 or a positive one for a before, equal to or after b.
 
 // The order of names: neither case nor accents count.

@@ -28,14 +28,6 @@ TEST(Fold, RemovesAccents)
     EXPECT_EQ(FoldAccents(u"R\u00E9sum\u00C9"), "ResumE");
 }
 
-TEST(Fold, MakesSmallLettersWhereTheirCaseDoesNotCount)
-{
-    const std::pair<char16_t, char16_t> cases[] = {{'A', 'a'}, {'a', 'a'}, {'1', '1'}, {0xC5, 0xE5}, {0xE5, 0xE5},
-        {0x178, 0xFF}, {0x179, 0x17A}, {0x130, 0x130}, {0x1EA0, 0x1EA1}, {0x386, 0x386}, {0x419, 0x419}};
-    for (const auto& [character, expected] : cases)
-        EXPECT_EQ(FoldCase(character), expected) << int(character);
-}
-
 static int Sign(int32_t value)
 {
     return (value > 0) - (value < 0);

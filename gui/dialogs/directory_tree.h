@@ -55,8 +55,7 @@ public:
     // The same, but the folders of the path that don't exist yet get rows too, so that the whole path is selected.
     void SelectPlannedPath(const ZString& path);
 
-    // "Create", "Rename" (also F2) and "Delete" (also that key); without a fixed root also the personal folders,
-    // "Drives" and "Favourites".
+    // "Create", "Rename" and "Delete"; without a fixed root also the personal folders, "Drives" and "Favourites".
     void CreateCommandBar();
 
     // Executes OnStateRestored.
@@ -64,7 +63,6 @@ public:
 
 protected:
     ZSize GetContentMinimalSize() override;
-    bool OnKeyDown(const ZInputEvent& event) override;
 
 private:
     ZDirectoryTreeItem& GetRootItem() const { return static_cast<ZDirectoryTreeItem&>(*GetRoot()); }

@@ -70,17 +70,6 @@ void ZDirectoryTree::UpdateCommands()
     m_renameAndDelete.SetEnabled(CanChangeSelectedFolder());
 }
 
-bool ZDirectoryTree::OnKeyDown(const ZInputEvent& event)
-{
-    if (m_create && event.key == ZKey::F2)
-        OnRenameDirectory();
-    else if (m_create && event.key == ZKey::Delete)
-        OnDeleteDirectory();
-    else
-        return ZTreeControl::OnKeyDown(event);
-    return true;
-}
-
 void ZDirectoryTree::OnCreateDirectory()
 {
     const ZString parent = GetSelectedPath();

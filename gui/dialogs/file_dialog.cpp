@@ -60,7 +60,7 @@ void ZFileDialog::AddPathRow(bool isShown)
     m_pathEdit->layoutBorder.y = 4;
     m_pathEdit->SetHelpText(
         "<name>Path</name> contains the current path. Write a different one and press Enter to jump into it.");
-    m_pathEdit->OnEnter.AddHandler(this, &ZFileDialog::TakeTypedPath);
+    m_pathEdit->OnEnter.AddHandler(this, [this] { ShowFolder(m_pathEdit->GetText()); });
     m_pathEdit->SetVisible(isShown);
     if (!isShown)
         return;
@@ -72,7 +72,7 @@ void ZFileDialog::AddPathRow(bool isShown)
         "<name><img icon=search> Locate</name> button shows the selected folder in system explorer/finder.");
     locate.OnClick.AddHandler(this, [this] {
         const ZString& folder = m_selector->GetTree().GetSelectedPath();
-        OpenOrShowError(this, folder.IsEmpty() ? "/" : folder);
+        ZFile::ExecuteWWW(folder.IsEmpty() ? "/" : folder);
     });
 }
 
@@ -174,20 +174,6 @@ void ZFileDialog::UpdatePathEdit()
     m_pathEdit->SetCursorPos(m_pathEdit->GetText().Length());
 }
 
-bool ZFileDialog::TakeTypedPath()
-{
-    const ZString typed = m_pathEdit->GetText();
-    if (typed == m_shownPath || ShowFolder(typed) || typed.IsEmpty())
-        return true;
-    if (!m_selector->ShowFile(ResolveTypedPath(typed, m_selector->GetTree().GetRootPath()))) {
-        ShowInformationMessage(
-            this, ZFormat("There is no such folder or file to choose: \"{0}\".", GetShownName(typed)).GetText());
-        return false;
-    }
-    OnFileSelected();
-    return true;
-}
-
 void ZFileDialog::SetFileName(const ZString& fileName)
 {
     m_explicitFileName = fileName;
@@ -228,13 +214,7 @@ ZString ZFileDialog::GetPath() const
 {
     const ZString& folder = m_selector->GetList().GetFolder();
     const ZString fileName = GetFileName();
-    if (fileName.IsEmpty())
-        return {};
-    // Only in a typed name does "~" mean the home folder.
-    if (fileName == m_selector->GetList().GetSelectedName())
-        return ZFile::CombinePath(folder, fileName);
-    const bool isWholePath = fileName.StartsWith(u"/") || fileName.StartsWith(u"~/");
-    return folder.IsEmpty() && !isWholePath ? ZString() : ResolveTypedPath(fileName, folder);
+    return folder.IsEmpty() || fileName.IsEmpty() ? ZString() : ZFile::CombinePath(folder, fileName);
 }
 
 ZStringArray ZFileDialog::GetSelectedFiles() const
@@ -247,9 +227,10 @@ void ZFileDialog::OnOk()
     // A second press may have been posted before the first ended the window.
     if (!IsVisible() || GetModalResult() != ZModal_None || !IsInputAllowed())
         return;
-    // What stands in "Path" counts without Enter, too.
-    if (!TakeTypedPath())
-        return;
+    // A folder that stands in "Path" counts without Enter, too.
+    const ZString typed = m_pathEdit->GetText();
+    if (typed != m_shownPath && !ShowFolder(typed) && !typed.IsEmpty())
+        return ShowInformationMessage(this, "You have to select a file.");
     // With the filter's extension it would become a hidden file in that folder.
     if (m_nameEdit && m_nameEdit->GetText().EndsWith(u"/")) {
         if (!ShowFolder(ResolveTypedPath(m_nameEdit->GetText(), m_selector->GetList().GetFolder())))
@@ -270,9 +251,6 @@ void ZFileDialog::OnOk()
         if (!AskYesNo(this, ZCaption::FromMarkup(question)))
             return;
     }
-    // A whole path that was typed as the name is remembered by its folder and name.
-    if (GetDirectory(path) != m_selector->GetList().GetFolder() && ShowFolder(GetDirectory(path)))
-        ShowFileName(::GetFileName(path));
     const ZControlPtr self(this);
     OnChange.ExecuteImmediately({this});
     if (self)

@@ -30,7 +30,7 @@ public:
 
     // Without its folder. For saving, a filter with a single extension appends that.
     ZString GetFileName() const;
-    // The full path; empty without a name, or without a folder unless the name is a whole path.
+    // The full path; empty without a name or a folder.
     ZString GetPath() const;
     // The full paths of the marked files.
     ZStringArray GetSelectedFiles() const;
@@ -51,9 +51,6 @@ private:
     void ApplyFilter(size_t index);
     void OnFilterButton();
     void UpdatePathEdit();
-    // Shows the folder or selects the file that the user has typed in "Path"; false, after a message, when there is
-    // none.
-    bool TakeTypedPath();
     void ShowFileName(const ZString& fileName);
     void OnFileSelected();
     void OnOk();
@@ -64,7 +61,7 @@ private:
     std::optional<ZString> m_explicitFileName;
 
     ZEdit* m_pathEdit;
-    // What the program has put there.
+    // What the program has put there. The tree may already be elsewhere.
     ZString m_shownPath;
     ZFileSelector* m_selector;
     // Null for opening.

@@ -8,7 +8,6 @@
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/folder_model.h"
 #include "gui/dialogs/message_box.h"
-#include <span>
 
 namespace {
 
@@ -118,10 +117,6 @@ static bool IsForWindow(const ZInputEvent& event)
 
 bool ZFileListBox::OnKeyDown(const ZInputEvent& event)
 {
-    if (event.key == ZKey::F2 && !m_fileButtons.empty()) {
-        OnRename();
-        return true;
-    }
     // Ctrl+A marks the rows without a click on one.
     m_hasSelection |= multiSelect && event.key == ZKey::A && event.HasCtrl();
     return IsForWindow(event) ? ZListView::OnKeyDown(event) : ZListBox::OnKeyDown(event);
@@ -177,37 +172,14 @@ bool ZFileListBox::OnDeleteKey()
 
 void ZFileListBox::OnDelete()
 {
-    ZStringArray paths = GetSelectedFiles();
-    if (paths.empty())
+    const ZString name = GetSelectedName(), path = ZFile::CombinePath(m_folder, name);
+    const ZFormat question("Are you sure you want to delete the file?<p><p singleline=1><cred>{0}</cred>",
+        EscapeXmlText(GetShownName(HideExtension(name, GetOnlyExtension(m_filters)))));
+    if (name.IsEmpty() || !AskYesNo(this, ZCaption::FromMarkup(question)))
         return;
-    const ZString extension = GetOnlyExtension(m_filters);
-    ZString question = paths.size() == 1
-        ? ZString("Are you sure you want to delete the file?<p>")
-        : ZFormat("Are you sure you want to delete these {0} files?<p>", int32_t(paths.size())).GetText();
-    constexpr size_t MaxShownNames = 10;
-    for (const ZString& path : std::span(paths).first(std::min(paths.size(), MaxShownNames)))
-        question += ZFormat("<p singleline=1><cred>{0}</cred>",
-            EscapeXmlText(GetShownName(HideExtension(GetFileName(path), extension))))
-                        .GetText();
-    if (paths.size() > MaxShownNames)
-        question += "<p>...";
-    if (!AskYesNo(this, ZCaption::FromMarkup(question)))
-        return;
-
-    const ZControlPtr self(this);
-    const ZString folder = m_folder;
     RunOrShowError(this, [&] {
-        for (; !paths.empty(); paths.erase(paths.begin()))
-            ZFile::Delete(paths.front());
+        ZFile::Delete(path);
+        SetFolder(m_folder, m_filters);
+        OnSelectionChange.Post({this});
     });
-    if (!self || folder != m_folder)
-        return;
-    SetFolder(m_folder, m_filters);
-    // After a failure the rest stays marked.
-    if (!paths.empty())
-        SelectFile(GetFileName(paths.front()));
-    for (const ZString& path : paths)
-        if (const int32_t index = FindItemByText(GetFileName(path)); items.HasIndex(index))
-            items[index].isSelected = true;
-    OnSelectionChange.Post({this});
 }

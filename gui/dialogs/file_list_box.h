@@ -22,7 +22,7 @@ public:
     void SelectFile(int32_t index);
     void SelectFile(const ZString& fileName) { SelectFile(FindItemByText(fileName)); }
 
-    // "Rename" and "Delete" below the rows, and the key F2 for the former.
+    // "Rename" and "Delete" below the rows.
     void AddFileButtons();
 
     bool TakesReturn() const override { return false; }

@@ -1,4 +1,5 @@
 #include "gui/dialogs/help_window.h"
+#include "data/file/file.h"
 #include "gui/core/control.h"
 #include "gui/dialogs/documentation.h"
 #include "gui/dialogs/help_text.h"
@@ -14,5 +15,5 @@ void ShowControlHelp(ZControl& control, bool isExplicit)
     }
     ZControl& provider = FindHelpProvider(control);
     if (ShowHelpViewer(&provider, ZCaption::FromMarkup(markup), "Help", true))
-        RunOrShowError(&provider, [&] { OpenOrShowError(&provider, WriteDocumentationPage(provider)); });
+        RunOrShowError(&provider, [&] { ZFile::ExecuteWWW(WriteDocumentationPage(provider)); });
 }

@@ -1,11 +1,9 @@
 #include "gui/dialogs/message_box.h"
-#include "data/file/file.h"
 #include "foundation/text/exception.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/layout.h"
 #include "gui/core/styles.h"
-#include "runtime/log.h"
 
 namespace {
 
@@ -29,13 +27,10 @@ public:
         message.placement = ZPlace_Center;
         if (message.textFlags == ZText_OneLine)
             message.textFlags = ZText_Wrapped;
-        const int32_t textHeight = message.MeasureHeight(style, room);
         // A message that would push the buttons off the screen scrolls.
         const int32_t maxTextHeight = GetWorkAreaSizeScaled().height * 2 / 3;
-        const bool scrolls = maxTextHeight > 0 && textHeight > ScaleLength(maxTextHeight);
-        // Wrapped lines are equally long. The box takes no more than they do, or they would stand far from the bitmap.
-        const int32_t textWidth = scrolls ? room : message.MeasureWidth(style, textHeight);
-        SetPlacementSize({textWidth + ScaleLength(BesideText), 1});
+        const bool scrolls = maxTextHeight > 0 && message.MeasureHeight(style, room) > ScaleLength(maxTextHeight);
+        SetPlacementSize({room + ScaleLength(BesideText), 1});
         ZStatic& info = scrolls ? AddScrollingText(std::move(message), maxTextHeight) : AddText(std::move(message));
         info.name = "Info";
         info.captionAlpha = 255;
@@ -226,12 +221,4 @@ bool RunOrShowError(ZControl* owner, const std::function<void()>& command)
         ShowErrorMessage(aliveOwner, exception.GetMessage());
         return false;
     }
-}
-
-void OpenOrShowError(ZControl* owner, const ZString& address)
-{
-    ZFile::ExecuteWWW(address, [window = ZControlPtr(owner)](const ZString& problem) {
-        WriteToLog(problem);
-        ShowErrorMessage(window, problem);
-    });
 }

@@ -42,7 +42,3 @@ bool ShowHelpViewer(ZControl* owner, const ZCaption& content, const ZString& tit
 
 // Runs a user's command and shows the ZException that it throws in an error box. True when it threw none.
 bool RunOrShowError(ZControl* owner, const std::function<void()>& command);
-
-// Opens a web address, a file or a folder in the program that the user has chosen for it. When that fails, which may
-// show later, a box says why.
-void OpenOrShowError(ZControl* owner, const ZString& address);

@@ -80,7 +80,7 @@ TEST_F(MessageBoxes, ALongMessageWrapsIntoLinesThatFillTheBox)
         int32_t words;
         int32_t leastWidth;
         int32_t maxWidth;
-    } cases[] = {{1, 200, 300}, {25, 450, 600}, {200, 700, 800}};
+    } cases[] = {{1, 200, 300}, {25, 800, 800}, {200, 700, 800}};
     int32_t height = 0;
     for (const auto& c : cases) {
         ZString text;

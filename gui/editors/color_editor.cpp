@@ -133,25 +133,7 @@ void ZColorEditor::AddFieldColumn(ZControl& parent)
     column.AddLayout<ZGridLayout>(2);
     m_hex = new ZEdit(&column, "hex");
     AddLabeledControl(column, "Hex", *m_hex);
-    m_hex->OnEnter.AddHandler(this, [this] {
-        const ZString digits = GetDigits(m_hex->GetText());
-        if (ZColor::IsHexText(digits))
-            ChangeColor(ZColor::FromHexText(digits));
-        else
-            // Another word gives way to the colour's own text.
-            SetColor(GetColor());
-    });
-    // A whole colour counts as soon as it is typed: "Ok" must not lose it. Its text stays as it is for now.
-    m_hex->OnChange.AddHandler(this, [this] {
-        const ZString typed = m_hex->GetText(), digits = GetDigits(typed);
-        const int32_t cursor = m_hex->GetCursorPos();
-        const ZColor color = ZColor::FromHexText(digits);
-        if (!ZColor::IsHexText(digits) || color == GetColor())
-            return;
-        ChangeColor(color);
-        m_hex->AssignText(typed);
-        m_hex->SetCursorPos(cursor);
-    });
+    m_hex->OnEnter.AddHandler(this, [this] { ChangeColor(ZColor::FromHexText(GetDigits(m_hex->GetText()))); });
 
     auto& boxes = column.AddLayout<ZLineLayout>(ZAxis::Horizontal);
     m_currentBox = &boxes.Add<ZColorBox>("ColorBox");

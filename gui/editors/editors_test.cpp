@@ -31,16 +31,12 @@ protected:
     {
     }
 
-    void TypeHex(const ZControl& editor, std::u32string_view text)
+    void EnterHex(const ZControl& editor, std::u32string_view text)
     {
         auto& hex = Find<ZEdit>(editor, "hex");
         hex.SetFocus();
         hex.SelectAll();
         Type(text);
-    }
-    void EnterHex(const ZControl& editor, std::u32string_view text)
-    {
-        TypeHex(editor, text);
         PressKey(ZKey::Return);
     }
     void ClickCaptionButton(const ZControl& owner, const char* name)
@@ -139,12 +135,6 @@ TEST_F(Editors, AVectorHasTheLength1)
     EXPECT_EQ(editor.GetVector(), ZPointF{});
     editor.LoadWindowState(state);
     EXPECT_EQ(editor.GetVector(), (ZPointF{0, 1}));
-
-    const int& changes = Count(editor.OnChange);
-    for (const ZKey key : {ZKey::Right, ZKey::Right, ZKey::Right, ZKey::Left})
-        PressKey(key);
-    EXPECT_NEAR(editor.GetVector().x, -0.5, 1e-9);
-    EXPECT_EQ(changes, 4);
 }
 
 TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
@@ -155,7 +145,7 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
     const auto slider = [&](const char* name) { return Find<ZTracker>(editor, name).GetLink()->GetText(); };
     Open();
 
-    for (const char32_t* text : {U" #0000ff", U"red"}) {
+    for (const char32_t* text : {U" #0000ff", U"FF"}) {
         EnterHex(editor, text);
         EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), "0000FFFF");
     }
@@ -301,22 +291,6 @@ TEST_F(Editors, AChangeOnItsWayGoesToTheColorThatWasEdited)
     editor.OnChange.Post({&editor});
     Find<ZSelector>(styles, "MainColor").SetIndex(int32_t(ZStyleSettings::Text), true);
     Tick();
-    EXPECT_EQ(Settings(), expected);
-}
-
-TEST_F(Editors, AWholeColorThatIsTypedNeedsNoEnter)
-{
-    Open();
-    ZStylesWindow styles(&Window());
-    styles.Open();
-    ZStyleSettings expected;
-    expected.mainColors[ZStyleSettings::Accent] = ZColor::Rgb(0x12, 0x34, 0x56, 0x78);
-    TypeHex(styles, U"#12345678");
-    auto& choice = Find<ZSelector>(styles, "MainColor");
-    Click(choice, choice.GetItemRect(ZStyleSettings::Text).TopLeft() + ZPoint{3, 3});
-    for (const char32_t* unreadable : {U"FF88", U"violet"})
-        TypeHex(styles, unreadable);
-    Click(FindButton(styles, ZModal_Ok));
     EXPECT_EQ(Settings(), expected);
 }
 

@@ -3,7 +3,6 @@
 #include "gui/controls/control_help.h"
 #include "gui/draw/drawer.h"
 #include <cmath>
-#include <numbers>
 
 ZVectorEditor::ZVectorEditor(ZControl* parent, ZString name, ZValueBinding<ZPointF> vector)
     : ZControl(parent, std::move(name), ZControlType::Display)
@@ -38,9 +37,7 @@ void ZVectorEditor::WriteHelpInfo(ZXmlItem& item) const
 {
     ZControl::WriteHelpInfo(item);
     WriteControlHelp(item, "Vector editor", "Vector editor is a simple control used to specify a 2D vector.",
-        {"<control>Click and drag using the left mouse button</control> to set the vector direction.",
-            "<control>Left and Right arrows</control> turn the vector, with <control>Ctrl</control> in smaller "
-            "steps."});
+        {"<control>Click and drag using the left mouse button</control> to set the vector direction."});
 }
 
 bool ZVectorEditor::SaveWindowState(ZXmlItem& item)
@@ -73,7 +70,7 @@ void ZVectorEditor::PaintContent(ZDrawer& drawer)
     const int32_t radius = (std::min(GetClientRect().Width(), GetClientRect().Height()) - 1) / 2;
 
     drawer.FillCircle(center, ScaleLength(3), faint, ZBlendMode::AlphaBlend);
-    drawer.Circle(center, radius, HasFocus() ? GetStyleColor(ZStdColor::Green) : faint, ZBlendMode::AlphaBlend);
+    drawer.Circle(center, radius, faint, ZBlendMode::AlphaBlend);
     drawer.Line(center, center + ZPoint{int32_t(radius * GetVector().x), int32_t(radius * GetVector().y)}, {color});
 }
 
@@ -83,17 +80,6 @@ bool ZVectorEditor::OnMouseMove(const ZMouseInput& input)
         return false;
     const ZPoint offset = input.point - GetCenter();
     SetVector({double(offset.x), double(offset.y)});
-    OnChange.Post({this});
-    return true;
-}
-
-bool ZVectorEditor::OnKeyDown(const ZInputEvent& event)
-{
-    if (event.key != ZKey::Left && event.key != ZKey::Right)
-        return ZControl::OnKeyDown(event);
-    const double degrees = (event.HasCtrl() ? 1 : 15) * (event.key == ZKey::Right ? 1 : -1);
-    const double angle = std::atan2(GetVector().y, GetVector().x) + degrees * std::numbers::pi / 180;
-    SetVector({std::cos(angle), std::sin(angle)});
     OnChange.Post({this});
     return true;
 }

@@ -2,7 +2,7 @@
 #include "gui/core/binding.h"
 #include "gui/core/control.h"
 
-// Edits a direction: a vector of length 1, or (0, 0), whose y grows downwards. A change by the user posts OnChange.
+// Edits a direction: a vector of length 1, or (0, 0), whose y grows downwards. A change by the mouse posts OnChange.
 class ZVectorEditor : public ZControl {
 public:
     ZVectorEditor(ZControl* parent, ZString name, ZValueBinding<ZPointF> vector = ZPointF{1, 0});
@@ -24,7 +24,6 @@ protected:
     void PaintContent(ZDrawer& drawer) override;
     bool OnMouseDown(const ZMouseInput& input) override { return OnMouseMove(input); }
     bool OnMouseMove(const ZMouseInput& input) override;
-    bool OnKeyDown(const ZInputEvent& event) override;
 
 private:
     ZPoint GetCenter() const;

@@ -17,8 +17,8 @@ bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& t
         const ZWaitCursor cursor;
         sample.LoadFile(path);
         return true;
-    } catch (const ZException& exception) {
-        ShowErrorMessage(owner, ZString(ZFormat("Error loading file \"{0}\".\n{1}", path, exception.GetMessage())));
+    } catch (const ZException&) {
+        ShowErrorMessage(owner, ZFormat("Error loading file \"{0}\".", path).GetText());
         return false;
     }
 }

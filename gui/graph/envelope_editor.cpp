@@ -27,7 +27,7 @@ ZEnvelopeEditorGraph::ZEnvelopeEditorGraph(ZControl* parent, ZString name, ZEnve
     m_presets.SetOwner(&m_element, "ZEnvelope", this);
     if (!caption.IsEmpty()) {
         SetCaption(caption, ZCaptionType::Normal);
-        m_presets.CreatePresetBar(*this, {.showName = showPresetName});
+        m_presets.CreatePresetBar(*this, {.showName = showPresetName, .menuMode = true});
     }
 }
 
@@ -39,7 +39,7 @@ ZEnvelopeEditorWindow::ZEnvelopeEditorWindow(ZControl* owner, ZString name, cons
     MakeTopLevelWindow(owner, caption);
     SetClientControl(m_graph);
     m_graph->SetHelpText("<name>Graph editor</name> lets you edit the envelope graph.");
-    m_graph->GetPresets().CreatePresetBar(*this);
+    m_graph->GetPresets().CreatePresetBar(*this, {.menuMode = true});
     m_graph->OnChange.AddHandler(this, [this] { OnChange.ExecuteImmediately({this}); });
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 #include "gui/core/control.h"
-#include "gui/core/timer.h"
 #include "presets/preset_index.h"
 
 class ZEdit;
@@ -11,7 +10,7 @@ class ZPresetManager;
 class ZTreeControl;
 
 // The preset browser: the folders of a manager's database, the presets of one of them, and all commands on both. It
-// belongs to its manager (see ShowManagerWindow), and follows what other windows and programs store in the database.
+// belongs to its manager (see ShowManagerWindow), and follows what other windows store in the database.
 class ZPresetManagerWindow : public ZControl {
 public:
     ZPresetManagerWindow(ZPresetManager& manager, ZControl* owner);
@@ -24,7 +23,6 @@ private:
     class FolderTree;
     class PresetList;
     using Command = std::function<void(ZPresetManagerWindow&)>;
-    static constexpr const char* RootCaption = "Root";
 
     // --- The controls (browser_controls.cpp) ---
 
@@ -69,9 +67,7 @@ private:
         const std::function<void(ZXmlItem& stored)>& change);
     void ToggleFavourite();
     void OnPresetsReordered(int64_t from, int64_t to);
-    void MoveRow(int64_t from, int64_t to);
     void MovePreset(const ZPresetRef& preset, const ZXmlItem& folder);
-    void ShowMoveMenu();
     void AddPreset();
     void AddRandomPreset();
     void SaveAndClose(const std::function<bool()>& save);
@@ -109,8 +105,6 @@ private:
     ZPresetRef m_repairedFolder;
     // Posted by Refresh, for what may show a message.
     ZEvent m_onRefreshed;
-    // Other programs, and an installation in this one, announce no change.
-    ZTimer m_fileWatch;
 
     // Whether any version that the window has shown had presets with names.
     bool m_hasNames = false;

@@ -2,7 +2,6 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/button.h"
-#include "gui/controls/control_help.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/list_box.h"
 #include "gui/controls/splitter.h"
@@ -52,7 +51,7 @@ protected:
     ZCaption GetItemCaption(ZTreeItem& item) override
     {
         const ZPresetIndex::Folder& folder = static_cast<ZPresetFolderNode&>(item).folder;
-        const ZString title = item.GetParent() ? EscapeXmlText(item.GetName()) : RootCaption;
+        const ZString title = item.GetParent() ? EscapeXmlText(item.GetName()) : "Root";
         const auto [found, total] = m_browser.m_index->Count(folder);
         return ZCaption::FromMarkup(m_browser.m_searchText.IsEmpty()
                 ? ZFormat("<p singleline=1>{0} <alpha value=120><i>({1})", title, total)
@@ -70,7 +69,6 @@ private:
     Window& m_browser;
 };
 
-// Has keys for what the mouse does by dragging.
 class ZPresetManagerWindow::PresetList : public ZListBox {
 public:
     PresetList(ZControl* parent, Window& window)
@@ -88,39 +86,7 @@ public:
             m_browser.Refresh();
     }
 
-    void WriteHelpInfo(ZXmlItem& item) const override
-    {
-        ZListBox::WriteHelpInfo(item);
-        AddHelpLines(item,
-            {"<control>Ctrl+Up</control> and <control>Ctrl+Down</control> move the selected preset within its folder.",
-                "<control>Ctrl+M</control> moves it to another folder, as does dragging it onto the folder.",
-                m_browser.m_hasNames ? "<control>Ctrl+D</control> marks it as a favourite, or removes the mark."
-                                     : nullptr});
-    }
-
-protected:
-    bool OnKeyDown(const ZInputEvent& event) override
-    {
-        const Command command = event.HasOnly(ZModifier::Control) && !IsPressed() ? FindCommand(event.key) : nullptr;
-        if (!command)
-            return ZListBox::OnKeyDown(event);
-        m_browser.Run(command);
-        return true;
-    }
-
 private:
-    Command FindCommand(ZKey key) const
-    {
-        const int32_t row = GetCurrentIndex();
-        switch (key) {
-        case ZKey::Up: return [row](Window& window) { window.MoveRow(row, row - 1); };
-        case ZKey::Down: return [row](Window& window) { window.MoveRow(row, row + 1); };
-        case ZKey::M: return &Window::ShowMoveMenu;
-        case ZKey::D: return m_browser.m_hasNames ? &Window::ToggleFavourite : nullptr;
-        default: return nullptr;
-        }
-    }
-
     Window& m_browser;
 };
 
@@ -132,12 +98,11 @@ ZPresetManagerWindow::ZPresetManagerWindow(ZPresetManager& manager, ZControl* ow
     MakeTopLevelWindow(owner, manager.caption);
     SetHelpText("<name>Preset management window</name> provides management for your presets.");
     AddBarButton(*this, "Backup", "Backup", &Window::BackupAllPresets,
-        "<name>Backup</name> button lets you backup the presets of all Corvinta programs and addons into a single "
-        "file, so you can transfer it to a different machine and restore the presets there for example. Plug-ins that "
-        "keep theirs in other folders are not included.");
+        "<name>Backup</name> button lets you backup presets for all Corvinta software into a single file, so you can "
+        "transfer it to a different machine and restore the presets there for example.");
     AddBarButton(*this, "Restore", "Restore from backup", &Window::RestoreAllPresets,
-        "<name>Restore from backup</name> button lets you restore the presets of all Corvinta programs and addons from "
-        "a single file created by the <reference>Backup</reference> button.");
+        "<name>Restore from backup</name> button lets you restore presets for all Corvinta software from a single file "
+        "created by the <reference>Backup</reference> button.");
 
     const ZPresetRef root = m_database->GetRoot();
     m_autoOpen = root->CountSubItems("Directory") > ManyFolders;
@@ -154,12 +119,6 @@ ZPresetManagerWindow::ZPresetManagerWindow(ZPresetManager& manager, ZControl* ow
     ShowControlsForNames(m_index->HasNames());
 
     m_database->OnChange.AddHandler(this, &Window::FollowDatabase);
-    m_fileWatch.OnTick.AddHandler(this, [this] {
-        // Behind a question the window keeps showing what the question is about.
-        if (IsInputAllowed())
-            FollowDatabase();
-    });
-    m_fileWatch.Start(ZPresetManager::FileWatchMs);
     m_onRefreshed.AddHandler(this, [this] { m_manager.RunCommand(this, [this] { RepairNames(); }); });
     SelectCurrentPreset();
     m_list->SetFocus();

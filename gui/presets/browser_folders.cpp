@@ -219,19 +219,16 @@ static ZString RunWithWaitCursor(ZString (*work)(const ZString&, const ZString&)
 
 void ZPresetManagerWindow::BackupAllPresets()
 {
-    const ZString path = AskForBackupPath(this, FileMode::Save, "Backup presets of Corvinta programs and addons");
-    if (path.IsEmpty())
-        return;
-    const ZString report = RunWithWaitCursor(BackupPresets, path);
-    ShowReadOnlyText(this, "Backup",
-        ZFormat("{0}\n\nThese are the presets in \"{1}\". Plug-ins that keep theirs in other folders are not included.",
-            report, GetSystemPath(ZFolder::UserData)));
+    const ZString path = AskForBackupPath(this, FileMode::Save, "Backup presets for all Corvinta software");
+    if (!path.IsEmpty())
+        ShowReadOnlyText(this, "Backup", RunWithWaitCursor(BackupPresets, path));
 }
 
 void ZPresetManagerWindow::RestoreAllPresets()
 {
-    const ZString path = AskForBackupPath(this, FileMode::Open, "Restore presets of Corvinta programs and addons");
-    const char* question = "Are you sure you want to replace all preset files of Corvinta programs and addons with the "
+    const ZString path
+        = AskForBackupPath(this, FileMode::Open, "Restore presets from backup for all Corvinta software");
+    const char* question = "Are you sure you want to replace all preset files for every Corvinta software with the "
                            "contents of the backup?";
     if (path.IsEmpty() || !AskYesNo(this, question))
         return;

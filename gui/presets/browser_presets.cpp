@@ -2,7 +2,6 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/list_box.h"
-#include "gui/controls/popup_menu.h"
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/presets/browser.h"
@@ -25,13 +24,12 @@ void ZPresetManagerWindow::EditPreset(
 }
 
 // The first question is for a preset with a name.
-static bool Confirm(
-    ZControl* owner, const ZXmlItem& preset, const char* named, const char* nameless, bool yesIsDefault = false)
+static bool Confirm(ZControl* owner, const ZXmlItem& preset, const char* named, const char* nameless)
 {
     ZString name = EscapeXmlText(ReplaceHtmlBreaks(preset.GetAttributeText("name")));
     name.ReplaceAll(u"&#10;", u"<p>");
-    return AskYesNo(owner, ZCaption::FromMarkup(preset.HasAttribute("name") ? ZFormat(named, name) : ZString(nameless)),
-        yesIsDefault);
+    return AskYesNo(
+        owner, ZCaption::FromMarkup(preset.HasAttribute("name") ? ZFormat(named, name) : ZString(nameless)), true);
 }
 
 // --- Loading ---
@@ -79,7 +77,7 @@ void ZPresetManagerWindow::ReplacePreset()
     const ZPresetRef preset = GetSelectedPreset();
     if (preset
         && Confirm(this, *preset, "Are you sure you want to replace the selected preset <cred>{0}</cred> ?",
-            "Are you sure you want to replace the selected preset?", true))
+            "Are you sure you want to replace the selected preset?"))
         SaveAndClose([&] { return m_manager.ReplacePreset(this, preset, ZKeptAttributes::Header); });
 }
 
@@ -145,15 +143,9 @@ void ZPresetManagerWindow::DeletePreset()
 void ZPresetManagerWindow::OnPresetsReordered(int64_t from, int64_t to)
 {
     // After a Refresh, as for a drop on a folder, the rows are back in their places and the event is late.
-    const bool isMoved = from != to && std::max(from, to) < std::ssize(m_listed)
+    const bool isMoved = from != to && m_list->itemMovable && std::max(from, to) < std::ssize(m_listed)
         && m_list->items[int32_t(to)].userValue == m_listed[size_t(from)];
-    if (isMoved)
-        MoveRow(from, to);
-}
-
-void ZPresetManagerWindow::MoveRow(int64_t from, int64_t to)
-{
-    if (!m_list->itemMovable || std::min(from, to) < 0 || std::max(from, to) >= std::ssize(m_listed))
+    if (!isMoved)
         return;
     const ZPresetRef preset = GetPreset(m_listed[size_t(from)]), other = GetPreset(m_listed[size_t(to)]);
     m_manager.Reorganize([&](ZXmlItem& root) { MovePresetToPlace(GetAgain(root, *preset), GetAgain(root, *other)); });
@@ -164,34 +156,6 @@ void ZPresetManagerWindow::MovePreset(const ZPresetRef& preset, const ZXmlItem& 
     if (preset)
         m_manager.Reorganize(
             [&](ZXmlItem& root) { MovePresetToFolder(GetAgain(root, *preset), GetAgain(root, folder)); });
-}
-
-// The folder and all below it. An item's value is its folder's place in the list.
-static void AddFolderItems(
-    ZPopupMenu& menu, const ZPresetIndex::Folder& folder, const ZString& path, ZPresetPointers& folders)
-{
-    menu.AddItem(ZCaption::KeepNumberSigns(path), std::ssize(folders));
-    folders.push_back(folder.element);
-    const ZString prefix = folder.element->GetParent() ? path + " / " : ZString();
-    for (const ZPresetIndex::Folder& sub : folder.folders)
-        AddFolderItems(menu, sub, prefix + sub.element->GetAttributeText("Name"), folders);
-}
-
-void ZPresetManagerWindow::ShowMoveMenu()
-{
-    const ZPresetRef preset = GetSelectedPreset();
-    if (!preset)
-        return;
-    ZPopupMenu& menu = ZPopupMenu::Create(*m_list);
-    // The preset keeps their version alive.
-    ZPresetPointers folders;
-    AddFolderItems(menu, m_index->GetRoot(), RootCaption, folders);
-    menu.OnResult.AddHandler(this, [=, this](ZEventArgs& args) {
-        Run([&](ZPresetManagerWindow&) { MovePreset(preset, *folders.at(size_t(args.value))); });
-    });
-    m_list->ScrollIntoView(m_list->GetCurrentIndex());
-    const ZRect row = m_list->GetItemRect(m_list->GetCurrentIndex());
-    menu.ShowAt(m_list->ToScreen({row.left, row.bottom + 1}));
 }
 
 void ZPresetManagerWindow::SortPresets()

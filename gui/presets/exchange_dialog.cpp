@@ -9,6 +9,9 @@
 #include "platform/main_thread.h"
 #include "presets/preset_exchange.h"
 
+// The user has no "Cancel".
+constexpr std::chrono::seconds TimeLimit(600);
+
 static bool ConfirmSubmission(ZControl* window, const ZXmlItem& preset)
 {
     if (preset.HasAttribute("ExchangeIndex")) {
@@ -42,6 +45,8 @@ static void Transfer(
         try {
             ZHttpRequest request(address, [&] { return thread.IsTerminateRequested(); });
             request.SetPostForm(form);
+            request.SetTimeLimit(TimeLimit);
+            request.SetSilenceLimit(TimeLimit);
             request.Perform(answer);
         } catch (const ZException& exception) {
             failure = std::make_exception_ptr(ZException(ZFormat(
@@ -61,25 +66,25 @@ static void Transfer(
         std::rethrow_exception(failure);
 }
 
-// None when the user cancels, or the progress window is closed with its owner.
+// None when the progress window is closed with its owner.
 static std::optional<ZExchangeResult> ExchangeWithProgress(ZControl* window, ZPresetDatabase& database,
     const ZString& productName, const ZString& address, const ZPresetRef& preset)
 {
-    struct Cancelled { };
-    ZProgressDialog progress(window, "Performing online preset exchange", {.maximum = 3, .withCancel = true});
-    progress.throwsWhenCancelled = false;
+    struct Closed { };
+    ZProgressDialog progress(window, "Performing online preset exchange", {.maximum = 3});
     progress.Show();
-    const auto showStep = [&](int32_t step, bool force) {
-        progress.SetProgress(step, 0, force);
-        if (progress.IsCancelled() || !progress.IsVisible())
-            throw Cancelled();
+    const auto showStep = [&](int32_t step) {
+        progress.SetProgress(step, 0, true);
+        if (!progress.IsVisible())
+            throw Closed();
     };
     const auto transfer = [&](const ZExchangeForm& form, ZMemoryStream& answer) {
-        Transfer(address, form, answer, [&] { showStep(1, true); });
+        Transfer(address, form, answer, [&] { showStep(1); });
+        showStep(2);
     };
     try {
-        return ExchangePresets(database, productName, preset, {transfer, [&] { showStep(2, false); }});
-    } catch (const Cancelled&) {
+        return ExchangePresets(database, productName, preset, transfer);
+    } catch (const Closed&) {
         return {};
     }
 }

@@ -66,12 +66,6 @@ ZPresetManager::ZPresetManager()
     : exchangeAddress(GetWebAddress("/zonlinepresetexchangev11.php"))
 {
     GetManagers().push_back(this);
-    m_onRowMade.AddHandler(this, &ZPresetManager::EnableButtons);
-    // The browser watches the file itself.
-    m_fileWatch.OnTick.AddHandler(this, [this] {
-        if (IsBound() && !m_window)
-            m_database->GetRoot();
-    });
 }
 
 ZPresetManager::~ZPresetManager()
@@ -88,15 +82,10 @@ void ZPresetManager::SetOwner(
     if (EqualNoCaseFolded(productName, m_productName) && filePath == m_filePath)
         return;
     CloseManagerWindow();
-    if (m_database)
-        m_database->OnChange.RemoveHandlersOf(*this);
     m_productName = productName;
     m_filePath = filePath;
     m_database = productName.IsEmpty() && filePath.IsEmpty() ? nullptr : ZPresetDatabase::Get(productName, filePath);
-    if (m_database)
-        m_database->OnChange.AddHandler(this, &ZPresetManager::EnableButtons);
     UpdatePresetCaption();
-    m_onRowMade.Post({});
 }
 
 void ZPresetManager::RunCommand(ZControl* control, const std::function<void()>& command)
@@ -418,7 +407,7 @@ bool ZPresetManager::ClipboardPaste()
     // A copy of default settings may hold nothing but the name of its root.
     const bool isNamedForOwner = !m_productName.IsEmpty() && settings.GetName() == m_productName;
     if (!isNamedForOwner && !m_owner->HoldsSettings(settings))
-        throw ZException("The clipboard holds no settings for this editor, so nothing has been changed.");
+        return false;
     const std::weak_ptr life = m_life;
     const bool isAccepted = Apply(settings);
     if (isAccepted && !life.expired())

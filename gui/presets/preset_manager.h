@@ -2,7 +2,6 @@
 #include "data/tree/preset_selection.h"
 #include "gui/core/caption.h"
 #include "gui/core/control.h"
-#include "gui/core/timer.h"
 #include "presets/preset_database.h"
 #include "presets/preset_edits.h"
 
@@ -97,7 +96,7 @@ public:
 
     // With Alt held, as readable XML.
     bool ClipboardCopy(ZControl& control);
-    // Throws, and changes nothing, when the clipboard holds no settings for the owner.
+    // False, and nothing changes, when the clipboard holds no settings for the owner.
     bool ClipboardPaste();
 
     // --- Buttons and windows (preset_row.cpp). The buttons go into the parent's caption bar. ---
@@ -110,8 +109,6 @@ public:
     // Opens the browser, or closes it when it is open. A plain window blocks the control's window meanwhile.
     void ShowManagerWindow(ZControl* control, bool isPlain = false);
     ZPresetManagerWindow* GetManagerWindow() const { return m_window.get(); }
-    // How often the browser and the waiting buttons look whether another program, or an addon, has changed the file.
-    static constexpr int32_t FileWatchMs = 500;
 
     // Runs a user's command, and shows what it throws and what is wrong with the database's file.
     void RunCommand(ZControl* control, const std::function<void()>& command);
@@ -120,8 +117,6 @@ private:
     struct RowButton {
         ZControlPtr<> parent;
         ZCaptionButton* button = nullptr;
-        // With fewer presets it has nothing to draw from.
-        size_t leastPresets = 0;
     };
 
     // An import or an older program may have brought another editor's presets, which would leave nothing but defaults.
@@ -135,8 +130,7 @@ private:
     void OnManagerWindowClosed();
     void CloseManagerWindow();
     ZCaptionButton& AddButton(ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help,
-        std::function<void()> command, size_t leastPresets = 0);
-    void EnableButtons();
+        std::function<void()> command);
 
     ZPresetObject* m_owner = nullptr;
     ZControlPtr<> m_ownerControl;
@@ -144,10 +138,6 @@ private:
     std::shared_ptr<ZPresetDatabase> m_database;
     ZPresetSelection m_ownSelection;
     std::vector<RowButton> m_buttons;
-    // Posted for what must wait until the owner has set itself up.
-    ZEvent m_onRowMade;
-    // Runs while a button is disabled for want of presets.
-    ZTimer m_fileWatch;
     // The button that shows the current preset's name.
     RowButton m_nameButton;
     std::unique_ptr<ZPresetManagerWindow> m_window;

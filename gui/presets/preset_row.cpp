@@ -44,8 +44,8 @@ ZString ShortenName(ZString name, ZDrawerStyle& style)
 
 }
 
-ZCaptionButton& ZPresetManager::AddButton(ZControl& parent, const char* name, ZCaption face, int8_t order,
-    const ZString& help, std::function<void()> command, size_t leastPresets)
+ZCaptionButton& ZPresetManager::AddButton(
+    ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help, std::function<void()> command)
 {
     auto made = std::make_unique<ZCaptionButton>(name, std::move(face));
     made->order = order;
@@ -53,7 +53,7 @@ ZCaptionButton& ZPresetManager::AddButton(ZControl& parent, const char* name, ZC
     made->SetShown(IsBound());
     made->OnClick.AddHandler(this, [this, &parent, command] { RunCommand(&parent, command); });
     ZCaptionButton& button = parent.AddCaptionButton(std::move(made));
-    m_buttons.push_back({&parent, &button, leastPresets});
+    m_buttons.push_back({&parent, &button});
     return button;
 }
 
@@ -77,19 +77,15 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
         presets.reservedWidth = MaxNameButtonWidth;
     }
     if (options.stepButtons) {
-        AddButton(
-            parent, "Previous", ZStdIcon::LeftTriangle, Order_Previous,
+        AddButton(parent, "Previous", ZStdIcon::LeftTriangle, Order_Previous,
             "<name><img icon=lefttriangle> Previous</name> button loads the previous preset.",
-            [this] { StepPreset(-1); }, 1);
-        AddButton(
-            parent, "Next", ZStdIcon::RightTriangle, Order_Next,
-            "<name><img icon=righttriangle> Next</name> button loads the next preset.", [this] { StepPreset(1); }, 1);
+            [this] { StepPreset(-1); });
+        AddButton(parent, "Next", ZStdIcon::RightTriangle, Order_Next,
+            "<name><img icon=righttriangle> Next</name> button loads the next preset.", [this] { StepPreset(1); });
     }
     if (options.random)
-        AddButton(
-            parent, "RandomPreset", ZStdIcon::Randomize, Order_RandomPreset,
-            "<name><img icon=randomize> Random</name> button loads a random preset.", [this] { LoadRandomPreset(); },
-            1);
+        AddButton(parent, "RandomPreset", ZStdIcon::Randomize, Order_RandomPreset,
+            "<name><img icon=randomize> Random</name> button loads a random preset.", [this] { LoadRandomPreset(); });
     if (options.stepButtons && options.showName) {
         if (HasSecretFeatures())
             AddButton(parent, "Save", ZStdIcon::Save, Order_Save,
@@ -108,12 +104,10 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
             [this] { ClipboardPaste(); });
     }
     if (options.randomSettings)
-        AddButton(
-            parent, "Random", "Random", Order_RandomSettings,
+        AddButton(parent, "Random", "Random", Order_RandomSettings,
             "<name><img icon=randomize> Random</name> button generates random settings using the existing presets.",
-            [this] { RandomizeSettings(); }, 2);
+            [this] { RandomizeSettings(); });
     UpdatePresetCaption();
-    m_onRowMade.Post({});
 }
 
 void ZPresetManager::UpdatePresetCaption()
@@ -127,24 +121,6 @@ void ZPresetManager::UpdatePresetCaption()
     const ZString name = selection->name.IsEmpty() ? caption : ZCaption::KeepNumberSigns(selection->name);
     m_nameButton.button->caption = {ShortenName(name, style), ZStdIcon::Presets};
     m_nameButton.parent->RequestLayout();
-}
-
-void ZPresetManager::EnableButtons()
-{
-    std::erase_if(m_buttons, [](const RowButton& each) { return !each.parent; });
-    if (!IsBound() || std::ranges::none_of(m_buttons, &RowButton::leastPresets))
-        return;
-    const size_t count = CollectPresets(*m_database->GetRoot(), HasSecretFeatures()).size();
-    bool areAllEnabled = true;
-    for (const RowButton& each : m_buttons) {
-        // An owner may make random settings without presets.
-        const bool isRandomSettings = each.leastPresets > 1;
-        const bool isEnabled = count >= each.leastPresets || (isRandomSettings && OnPostProcess.HasHandlers());
-        if (each.leastPresets)
-            each.button->SetEnabled(isEnabled);
-        areAllEnabled &= isEnabled;
-    }
-    areAllEnabled ? m_fileWatch.Stop() : m_fileWatch.Start(FileWatchMs);
 }
 
 void ZPresetManager::ShowPresetsMenu(ZControl& control, bool withEdit)

@@ -2,13 +2,13 @@
 #include "apps/manager/window/filter_row.h"
 #include "apps/manager/window/help_texts.h"
 #include "apps/manager/window/tiles.h"
+#include "data/file/file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/dialogs/accept_files.h"
 #include "gui/dialogs/file_dialog.h"
-#include "gui/dialogs/message_box.h"
 #include "runtime/folders.h"
 
 static constexpr ZSize AddonPictureRoom{280, 114};
@@ -131,8 +131,7 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
     button.focusByKeysOnly = true;
     button.listedInParentHelp = index == 0;
     const ZString address = addon.GetWebAddress();
-    ZButton& web
-        = AddButton(bottom, "Addonwww", ZStdIcon::Www, {}, [this, address] { OpenOrShowError(this, address); });
+    ZButton& web = AddButton(bottom, "Addonwww", ZStdIcon::Www, {}, [address] { ZFile::ExecuteWWW(address); });
     web.layoutRatio.x = 0;
     web.SetEnabled(!address.IsEmpty());
     return [this, index, &plate, &bottom, &status, &button] {

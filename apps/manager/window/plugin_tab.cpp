@@ -2,6 +2,7 @@
 #include "apps/manager/window/filter_row.h"
 #include "apps/manager/window/help_texts.h"
 #include "apps/manager/window/tiles.h"
+#include "data/file/file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
@@ -10,7 +11,6 @@
 #include "gui/controls/scroller_container.h"
 #include "gui/controls/switcher.h"
 #include "gui/describe/named_value.h"
-#include "gui/dialogs/message_box.h"
 #include "install/commands/self_update.h"
 
 static constexpr ZSize PictureRoom{216, 88};
@@ -197,8 +197,7 @@ ZTileList::Update ZPluginTab::FillTile(ZContainer& plate, size_t index)
     state.measuresCaption.x = false;
     state.GetCaptionMember().placement = ZPlace_Center;
     state.GetCaptionMember().color = ZStdColor::Blue;
-    AddButton(
-        bottom, "www", ZStdIcon::Www, {}, [this, address = row.GetWebAddress()] { OpenOrShowError(this, address); })
+    AddButton(bottom, "www", ZStdIcon::Www, {}, [address = row.GetWebAddress()] { ZFile::ExecuteWWW(address); })
         .layoutRatio.x
         = 0;
     for (ZControl* part : plate.GetChildren())
