@@ -42,7 +42,7 @@ ZInstructionSet InstructionSetLevelOf(const ZCpuFeatures& features)
         has(features.leaf1Ecx, bit_SSE4_1),
         has(features.leaf1Ecx, bit_SSE4_2 | bit_POPCNT),
         has(features.leaf1Ecx, bit_OSXSAVE | bit_AVX) && has(features.enabledStates, avxStates),
-        features.highestLeaf >= 7 && has(features.leaf7Ebx, bit_AVX2) && has(features.leaf1Ecx, bit_FMA),
+        features.highestLeaf >= 7 && has(features.leaf7Ebx, bit_AVX2 | bit_BMI2) && has(features.leaf1Ecx, bit_FMA),
         features.highestLeaf >= 13 && has(features.leaf13Eax, 0x60) && has(features.enabledStates, avx512States)
             && has(features.leaf7Ebx, bit_AVX512F | bit_AVX512DQ | bit_AVX512BW | bit_AVX512VL),
     };

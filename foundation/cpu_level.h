@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/text/string.h"
 
-// Each set includes those before it. Avx2 includes FMA; Avx512 means F, DQ, BW and VL.
+// Each set includes those before it. Avx2 includes FMA and BMI2; Avx512 means F, DQ, BW and VL.
 enum class ZInstructionSet : int32_t { None, Sse2, Sse3, Ssse3, Sse41, Sse42, Avx, Avx2, Avx512 };
 
 // The highest set that the processor has and the system lets it use. Kernels and the installer choose by it.

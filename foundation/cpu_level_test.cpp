@@ -22,6 +22,7 @@ TEST(CpuLevel, NeedsProcessorAndSystem)
     EXPECT_EQ(with([](auto& f) { f.leaf7Ebx &= ~(1u << 30); }), Avx2) << "AVX-512 without BW";
     EXPECT_EQ(with([](auto& f) { f.highestLeaf = 7; }), Avx2);
     EXPECT_EQ(with([](auto& f) { f.leaf1Ecx &= ~(1u << 12); }), Avx) << "AVX2 without FMA";
+    EXPECT_EQ(with([](auto& f) { f.leaf7Ebx &= ~(1u << 8); }), Avx) << "AVX2 without BMI2";
     EXPECT_EQ(with([](auto& f) { f.enabledStates = 0x1; }), Sse42) << "AVX switched off by the system";
     EXPECT_EQ(with([](auto& f) { f.leaf1Ecx &= ~1u; }), Sse2) << "a gap ends the row";
 }

@@ -47,6 +47,8 @@ void ZSharedSettings::Change(const std::function<void(ZXmlItem& settings)>& chan
         ZFileStream(path).Close();
         if (!Attempt(m_file, [&] { LoadCheckedFromFile(path); }))
             KeepDamagedFile(path);
+    } else if (m_newKey) {
+        settings.SetAttribute(m_newKey, m_newValue);
     }
     settings.SetName(m_root);
     change(settings);

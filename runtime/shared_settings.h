@@ -6,9 +6,12 @@
 // when he needs it and changes only what is his.
 class ZSharedSettings {
 public:
-    constexpr ZSharedSettings(const char* file, const char* root)
+    // A new file begins with that attribute, if any.
+    constexpr ZSharedSettings(const char* file, const char* root, const char* newKey = nullptr, int32_t newValue = 0)
         : m_file(file)
         , m_root(root)
+        , m_newKey(newKey)
+        , m_newValue(newValue)
     {
     }
 
@@ -26,7 +29,10 @@ public:
 private:
     const char* m_file;
     const char* m_root;
+    const char* m_newKey;
+    int32_t m_newValue;
 };
 
-// The interface's settings and the folder for samples.
-inline constexpr ZSharedSettings GpuSettings("GPU.xml", "GPU");
+// The interface's settings and the folder for samples. Instruments use this much memory without the file, and only 4000
+// where it lacks the attribute.
+inline constexpr ZSharedSettings GpuSettings("GPU.xml", "GPU", "SampleMaxMemory", 10000);

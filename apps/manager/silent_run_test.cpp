@@ -75,8 +75,7 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
     const std::string log = Load(DataPath("log.txt"));
     EXPECT_NE(log.find("no plugin \"Unknown\""), std::string::npos);
-    for (const char* markup : {"<p>", "</"})
-        EXPECT_EQ(log.find(markup), std::string::npos) << log;
+    EXPECT_NE(log.find("<p>SSE2: <cgreen>yes (not fully used)</cgreen>\n<p>"), std::string::npos) << log;
 
     // What is installed follows the server, whatever is named.
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.02");

@@ -61,13 +61,18 @@ std::shared_ptr<ZNativeWindowRecord> ZNativeWindowRecord::Create(ZControl& root,
             ShowFatalError("Sorry, your system is out of resources.\n\nInformation: Could not create a window.");
         return nullptr;
     }
-    if (wantsOpenGl && !record->m_window->hasOpenGl()) {
-        ZGlobalSettings::Get().gpu = 0;
-        WriteToLog("OpenGL is not available, windows are drawn in software: "
-            + ZString::FromUtf8(record->m_window->openGlError()) + "\n");
-    }
     record->m_target = CreatePaintTarget(*record->m_window);
     record->m_root = &root;
+    if (wantsOpenGl && !record->m_window->hasOpenGl()) {
+        ZGlobalSettings::Get().gpu = 0;
+        const ZString error = ZString::FromUtf8(record->m_window->openGlError());
+        WriteToLog("OpenGL is not available, windows are drawn in software: " + error + "\n");
+        // It runs a loop, in which this window gets events already.
+        ShowFatalError("Sorry, your system is out of GPU resources. The software will switch to CPU emulated mode. "
+                       "Please consider buying a modern graphics card. If this occurs commonly, use software settings "
+                       "to disable GPU acceleration permanently.\n\nInformation: "
+            + error);
+    }
     return record;
 }
 

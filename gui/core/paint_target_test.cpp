@@ -1,5 +1,6 @@
 #include "gui/core/global_settings.h"
 #include "gui/core/layout.h"
+#include "gui/core/services.h"
 #include "gui/core/testing/plain_style.h"
 #include "gui/core/window_state.h"
 #include "gui/core/windows.h"
@@ -52,6 +53,7 @@ protected:
         setenv("CORVINTA_GPU", GetParam().hasDevice ? "1" : "0", 1);
         ZWindows::Get().Start(std::make_shared<ShadingStyle>());
         ZGlobalSettings::Get() = {.gpu = GetParam().gpu};
+        ZGuiServices::Get().showError = [this](ZControl*, const ZString& message) { messages.push_back(message); };
         window = MakeWindow(nullptr, {100, 100});
         auto& row = window->AddLayout<ZLineLayout>(ZAxis::Horizontal);
         for (Lamp*& lamp : lamps) {
@@ -66,6 +68,7 @@ protected:
     {
         window = nullptr;
         ZWindows::Get().Stop();
+        ZGuiServices::Get().showError = nullptr;
         unsetenv("SDL_OPENGL_LIBRARY");
         unsetenv("CORVINTA_GPU");
     }
@@ -89,6 +92,7 @@ protected:
     platform::window::testing::VirtualDisplay display;
     std::unique_ptr<ZControl> window;
     Lamp* lamps[2];
+    ZStringArray messages;
 };
 
 INSTANTIATE_TEST_SUITE_P(, PaintTargets,
@@ -123,4 +127,9 @@ TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
     EXPECT_TRUE(Shows(*lamps[0], hasOpenGl ? Blue : Red));
     dialog = nullptr;
     EXPECT_TRUE(Shows(*lamps[0], Red));
+
+    // Once for both windows.
+    ASSERT_EQ(messages.size(), GetParam().hasLibrary ? 0u : 1u);
+    if (!messages.empty())
+        EXPECT_TRUE(messages[0].StartsWith(u"Sorry, your system is out of GPU resources. "));
 }

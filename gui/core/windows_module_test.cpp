@@ -88,6 +88,17 @@ TEST(GlobalSettings, SavingWritesWhatDiffersAndKeepsTheRestOfTheFile)
 {
     const ZString path = GetDataPath_File_User("GPU.xml");
     ZXmlItem tree("GPU");
+    const auto readAttributes = [&] {
+        tree.LoadFromFile(path);
+        ZString attributes;
+        for (const ZXmlAttribute& attribute : tree.GetAttributes())
+            attributes += attribute.key.GetName() + "=" + attribute.value.ToText() + " ";
+        return attributes;
+    };
+    ZGlobalSettings().Save();
+    EXPECT_EQ(readAttributes(), "SampleMaxMemory=10000 ");
+
+    tree.RemoveAttribute("SampleMaxMemory");
     tree.SetAttribute("FPS", 60);
     tree.SetAttribute("Doc", 2);
     tree.SetAttribute("SampleRoot", "/samples");
@@ -100,11 +111,7 @@ TEST(GlobalSettings, SavingWritesWhatDiffersAndKeepsTheRestOfTheFile)
     settings.colorize = false;
     settings.Save();
 
-    tree.LoadFromFile(path);
-    ZString attributes;
-    for (const ZXmlAttribute& attribute : tree.GetAttributes())
-        attributes += attribute.key.GetName() + "=" + attribute.value.ToText() + " ";
-    EXPECT_EQ(attributes, "Doc=2 SampleRoot=/samples Colorize=0 ");
+    EXPECT_EQ(readAttributes(), "Doc=2 SampleRoot=/samples Colorize=0 ");
     ZFile::Delete(path);
 }
 

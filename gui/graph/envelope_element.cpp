@@ -71,7 +71,6 @@ private:
 
 ZEnvelopeGraphElement::ZEnvelopeGraphElement()
 {
-    color = ZStdColor::Green;
     SetEnvelope(std::make_unique<ZEnvelope>());
 }
 

@@ -57,29 +57,6 @@ void ZGraphDataElement::NotifyChange()
     OnChange.ExecuteImmediately({this});
 }
 
-// Not every drawer has lines wider than a pixel. Here the band is the same in all of them.
-static void PaintBand(ZDrawer& drawer, const ZPointFArray& points, const ZPen& pen)
-{
-    const auto fill = [&](double x, int32_t top, int32_t bottom, double coverage) {
-        ZColor color = pen.color;
-        color.alpha = uint8_t(std::lround(color.alpha * coverage));
-        drawer.FillRectangle({int32_t(x), top, int32_t(x), bottom}, color, pen.mode);
-    };
-    const auto count = int32_t(points.size());
-    for (int32_t i = 0; i < count; ++i) {
-        // Steep parts keep their thickness when each column reaches as far as its neighbours.
-        const auto first = points.begin() + std::max(i - pen.width / 2, 0);
-        const auto last = points.begin() + std::min(i + (pen.width - 1) / 2, count - 1);
-        const auto [highest, lowest] = std::ranges::minmax(std::ranges::subrange(first, last + 1), {}, &ZPointF::y);
-        const double top = highest.y + 0.5 - pen.width / 2.0, bottom = lowest.y + 0.5 + pen.width / 2.0;
-        const auto topRow = int32_t(std::floor(top)), bottomRow = int32_t(std::floor(bottom));
-        fill(points[i].x, topRow, topRow, topRow + 1 - top);
-        if (bottomRow - topRow > 1)
-            fill(points[i].x, topRow + 1, bottomRow - 1, 1);
-        fill(points[i].x, bottomRow, bottomRow, bottom - bottomRow);
-    }
-}
-
 void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t baseline, ZColor fill, const ZPen& pen)
 {
     struct UniformColors : ZGraphColors {
@@ -92,8 +69,5 @@ void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t basel
     } colors;
     colors.color = fill;
     drawer.PaintHorizontalGraph(points, baseline, colors, ZBlendMode::AlphaBlend);
-    if (pen.width > 1)
-        PaintBand(drawer, points, pen);
-    else
-        drawer.PaintHorizontalPolyLine(points, pen);
+    drawer.PaintHorizontalPolyLine(points, pen);
 }

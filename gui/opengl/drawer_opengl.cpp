@@ -6,6 +6,8 @@ using platform::window::Gl;
 
 // Drivers with no larger textures than this can't be trusted with a framebuffer.
 constexpr int OldDriverTextureSize = 4096;
+// Of a side of the offscreen buffer, where it must be a power of two.
+constexpr int32_t LeastBufferSize = 64;
 
 // Whose frame the one context is set up for. A frame may be interrupted: painting can open, paint or close a window.
 static ZDrawerOpenGL* g_boundDrawer = nullptr;
@@ -61,7 +63,7 @@ bool ZDrawerOpenGL::PrepareOffscreenBuffer()
     if (!m_framebuffer)
         return false;
     const Gl& gl = *m_gl;
-    const ZSize size = ZOpenGLTexture::GetSizeFor(m_size);
+    const ZSize size = ZOpenGLTexture::GetSizeFor(m_size, LeastBufferSize);
     if (std::exchange(m_offscreenSize, size) == size)
         return true;
     gl.BindTexture(GL_TEXTURE_2D, m_offscreenTexture);

@@ -70,6 +70,7 @@ public:
     // shapes.cpp
     void Rectangle(const ZRect& rect, ZColor color, ZBlendMode mode) override;
     void FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mode) override;
+    // Unlike elsewhere, a reversed rectangle stays empty.
     void FillRectangleGradient(
         const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) override;
     void RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) override;

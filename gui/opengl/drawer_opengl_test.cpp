@@ -247,6 +247,14 @@ TEST_F(OpenGL, AGraphFadesToItsSecondColor)
     EXPECT_LE(GetDistance(drawn.GetPixel(100, 149), colors.second), 4);
 }
 
+TEST_F(OpenGL, AGradientOverAReversedRectangleDrawsNothing)
+{
+    const ZBitmap drawn = Render([](ZDrawer& d) {
+        d.FillRectangleGradient({50, 10, 49, 90}, Ink, Wash, ZDrawer::Direction::TopToBottom, Mode::Copy);
+    });
+    EXPECT_EQ(CountDifferent(drawn, RenderInSoftware([](ZDrawer&) { }), 0), 0);
+}
+
 TEST_F(OpenGL, TexturesFollowTheirImages)
 {
     ExpectAsInSoftware("changed within a frame", [&](ZDrawer& d) {
@@ -300,6 +308,8 @@ TEST_F(OpenGL, DrawsWithPowersOfTwoOnly)
     const Scene tiles = [&](ZDrawer& d) { d.PatBlt(All, picture, {0, 0, 29, 20}, 255, Mode::AlphaBlend); };
     // Resampled: only the seams may differ.
     EXPECT_LT(CountDifferent(Render(tiles), RenderInSoftware(tiles), 12), Size.width * Size.height / 5);
+    EXPECT_EQ(ZOpenGLTexture::GetSizeFor({100, 30}, 64), (ZSize{128, 64}));
+    EXPECT_EQ(ZOpenGLTexture::GetSizeFor({2, 2}, 64), (ZSize{64, 64}));
     ZOpenGLTexture::anySizeAllowed = true;
 }
 

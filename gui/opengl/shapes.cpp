@@ -56,8 +56,9 @@ void ZDrawerOpenGL::FillRectangleGradient(
     const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode)
 {
     Draw("ZDrawerOpenGL::FillRectangleGradient", [&] {
-        const ZRect whole = WithOrderedCorners(rect);
-        const double left = whole.left, top = whole.top, right = whole.right + 1.0, bottom = whole.bottom + 1.0;
+        if (rect.IsEmpty())
+            return;
+        const double left = rect.left, top = rect.top, right = rect.right + 1.0, bottom = rect.bottom + 1.0;
         const bool isAcross = direction == Direction::LeftToRight;
         GetBatch({mode}).AddQuad({{left, top}, first}, {{right, top}, isAcross ? second : first},
             {{right, bottom}, second}, {{left, bottom}, isAcross ? first : second});

@@ -75,9 +75,9 @@ void ZOpenGLTexture::DeletePendingTextures()
     queue.names.clear();
 }
 
-ZSize ZOpenGLTexture::GetSizeFor(ZSize size)
+ZSize ZOpenGLTexture::GetSizeFor(ZSize size, int32_t least)
 {
-    return anySizeAllowed && Gl::get()->maxTextureSize > PowerOfTwoTextureSize ? size : PowersOfTwo(size, 1);
+    return anySizeAllowed && Gl::get()->maxTextureSize > PowerOfTwoTextureSize ? size : PowersOfTwo(size, least);
 }
 
 // A changed image gets a new texture: the frame may hold shapes that still wait to be drawn with the old one.

@@ -18,8 +18,8 @@ public:
 
     // Some drivers take only textures whose sides are powers of two. The first that is refused turns this off.
     static inline bool anySizeAllowed = true;
-    // The size of a texture that holds that many pixels.
-    static ZSize GetSizeFor(ZSize size);
+    // The size of a texture that holds that many pixels. Powers of two are no smaller than the least one.
+    static ZSize GetSizeFor(ZSize size, int32_t least = 1);
 
     ~ZOpenGLTexture() override;
 

@@ -128,7 +128,7 @@ void ZDrawerToZBitmap::StretchBltH(
             const int32_t bottom = std::min(part.bottom, source.GetHeight() - 1);
             ZStretchAxis columns;
             if (bottom < top || !SetColumns(columns, target, source, destination, part)
-                || columns.start > float(source.GetWidth() - 1))
+                || (part.right >= source.GetWidth() && columns.start > float(source.GetWidth() - 1)))
                 return;
             ZRect area{columns.first, destination.top, columns.last, destination.bottom};
             if (!target.Clip(area))

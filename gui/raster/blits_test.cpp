@@ -29,6 +29,7 @@ TEST(Blits, Mapping)
         ZBitmap bitmap;
     };
     const ZBitmap source = MakeSource(10, 10);
+    const ZBitmap narrow = MakeSource(4, 10);
     const ZBitmap line = MakeSource(3, 1);
     const ZBitmap column = MakeSource(1, 3);
     constexpr float QuarterTurn = std::numbers::pi_v<float> / 2;
@@ -80,6 +81,12 @@ TEST(Blits, Mapping)
         {"rows beyond the last column",
             [&](Sheet& s) { s.StretchBltH({0, 0, 9, 9}, source, {10, 0, 20, 9}, 255, Copy); }, false, 0,
             ". . . . . . . . . . . ."},
+        {"last column alone",
+            [&](Sheet& s) {
+                s.SetClipRect({11, 0, 99, 99});
+                s.StretchBltH({-10, 0, 11, 9}, narrow, {0, 0, 3, 9}, 255, Copy);
+            },
+            false, 0, ". . . . . . . . . . . 30"},
         {"columns repeated",
             [&](Sheet& s) {
                 s.SetClipRect({3, 0, 99, 99});

@@ -148,6 +148,13 @@ ZColor ZTexturedStyles::GetColor(ZStdColor color, const ZControl* control, uint8
     return AdjustColor(m_look->GetColor(color), control, flags);
 }
 
+ZColor ZTexturedStyles::GetWindowShade() const
+{
+    ZColor shade = m_look->colors.window;
+    shade.alpha = uint8_t((shade.alpha + 1) / 2);
+    return shade;
+}
+
 ZColor ZTexturedStyles::AdjustColor(ZColor color, const ZControl*, uint8_t flags)
 {
     return flags & ZDraw_Enabled ? color : Faded(color, ZPartPainter::DisabledAlpha);

@@ -21,6 +21,7 @@ public:
     ZFont& GetFont(ZStdFont font, const ZControl* control, uint8_t flags) override;
     ZColor GetColor(ZStdColor color, const ZControl* control, uint8_t flags) override;
     ZColor AdjustColor(ZColor color, const ZControl* control, uint8_t flags) override;
+    ZColor GetWindowShade() const override;
     const ZAlphaMask& GetStdIcon(ZStdIcon icon) override;
     const ZBitmap& GetStdBitmap(ZStdBitmap bitmap) override;
 

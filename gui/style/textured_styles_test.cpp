@@ -143,6 +143,9 @@ TEST_F(Style, SettingsComeBackAndDamageGivesDefaults)
     tree.SetAttribute("MainColor4", "10203040");
     settings.mainColors[ZStyleSettings::Window] = ZColor::Rgb(0x10, 0x20, 0x30);
     EXPECT_EQ(ZStyleSettings(tree), settings);
+
+    style.SetSettings(settings);
+    EXPECT_EQ(style.GetWindowShade(), ZColor::Rgb(0x10, 0x20, 0x30, 128));
 }
 
 TEST_F(Style, CaptionButtonsStandInOrderAndWork)

@@ -385,11 +385,6 @@ static bool IsVariant(const ZXmlItem& files)
     return !files.GetAttributeBool("mac") && (files.HasAttribute("archmin") || files.HasAttribute("archmax"));
 }
 
-static ZString GetPlainInstructionSetReport()
-{
-    return ZString::HtmlToText(GetInstructionSetReport());
-}
-
 // A variant of a package is for a range of processors. Marks and gives whether this machine's is among them.
 static bool SelectKernelByArchitecture(ZXmlItem& files, ZInstructionSet level)
 {
@@ -409,7 +404,7 @@ static void SelectExecutableForArchitecture(ZXmlItem& definition, int32_t fittin
                        "{1} and send us information about this computer with this screenshot.\nSystem information:{2}",
         fitting ? "Internal installer error - more than one executable matches architecture of this machine."
                 : "The installer couldn't find executables for the architecture of this machine.",
-        CORVINTA_SUPPORT, GetPlainInstructionSetReport()));
+        CORVINTA_SUPPORT, GetInstructionSetReport()));
     for (ZXmlItem& files : definition.SubItems("files")) {
         if (!IsVariant(files) || !EqualNoCaseFolded(files.GetAttributeText("name").Left(6), u"Kernel"))
             continue;
@@ -423,7 +418,7 @@ static void SelectExecutableForArchitecture(ZXmlItem& definition, int32_t fittin
 void ZInstallModel::DetectArchitecture(ZInstructionSet instructionSetLevel)
 {
     WriteToLog(ZFormat("\nDetected architecture index: {0}", int32_t(instructionSetLevel)));
-    WriteToLog(GetPlainInstructionSetReport());
+    WriteToLog(GetInstructionSetReport());
     bool hasVariants = false;
     int32_t fitting = 0;
     for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {

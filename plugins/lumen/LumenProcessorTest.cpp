@@ -194,7 +194,7 @@ TEST (Lumen, AnalysesWithTheChosenPrecisionAndWindow)
         { "Low",    "None", 4800,  2401, 1.0 },
         { "Medium", "Hann", 9600,  4801, 0.8165 },
         { "Medium", "BH4",  9600,  4801, 0.7063 },
-        { "High",   "BH7",  19200, 4800, 0.4360 },      // at first all of the short frame: a bin for two
+        { "High",   "BH7",  19200, 4800, 0.6166 },      // at first all of the short frame
     };
 
     // The settings change while the processor plays.

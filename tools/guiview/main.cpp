@@ -2,6 +2,7 @@
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "gui/core/global_settings.h"
+#include "gui/core/services.h"
 #include "gui/core/windows.h"
 #include "gui/describe/description.h"
 #include "gui/editors/gui_module.h"
@@ -92,6 +93,9 @@ int32_t ZGuiView::Run()
         return 2;
     }
     StartGui(*options);
+    // Nobody closes a box while a picture is taken.
+    if (options->files.size() == 2)
+        ZGuiServices::Get().showError = nullptr;
     const auto window = options->files[0] == Dialogs ? BuildDialogGallery() : BuildWindowOfFile(options->files[0]);
     if (!window->HasNativeWindow())
         throw ZException("There is no display for the window. For a picture, xvfb-run makes one.");

@@ -191,15 +191,10 @@ static std::string MakeTiff(const TiffKind& kind)
             value = (value * color.alpha + 127) / 255;
         return value;
     };
-    // A row of pixels, or of one sample of them.
-    const auto addRow = [&](std::string& bytes, int fromX, int toX, int y, int first, int end) {
-        size_t position = bytes.size() * 8;
+    const auto addRow = [&](std::string& bytes, int fromX, int toX, int y) {
         for (int x = fromX; x < toX; ++x)
-            for (int sample = first; sample < end; ++sample)
-                for (int bit = 0; bit < kind.bits; ++bit, ++position) {
-                    bytes.resize(position / 8 + 1);
-                    bytes.back() |= char((sampleAt(x, y, sample) >> (7 - bit % 8) & 1) << (7 - position % 8));
-                }
+            for (int sample = 0; sample < kind.samples; ++sample)
+                bytes.append(kind.bits / 8, char(sampleAt(x, y, sample)));
     };
     if (kind.isTiled) {
         TIFFSetField(tiff, TIFFTAG_TILEWIDTH, 16);
@@ -208,17 +203,15 @@ static std::string MakeTiff(const TiffKind& kind)
             for (int left = 0; left < Width; left += 16) {
                 std::string tile;
                 for (int y = top; y < top + 16; ++y)
-                    addRow(tile, left, left + 16, y, 0, kind.samples);
+                    addRow(tile, left, left + 16, y);
                 TIFFWriteTile(tiff, tile.data(), uint32_t(left), uint32_t(top), 0, 0);
             }
     } else {
-        const int planes = kind.planes == PLANARCONFIG_SEPARATE ? kind.samples : 1;
-        for (int plane = 0; plane < planes; ++plane)
-            for (int y = 0; y < Height; ++y) {
-                std::string row;
-                addRow(row, 0, Width, y, plane, planes > 1 ? plane + 1 : kind.samples);
-                TIFFWriteScanline(tiff, row.data(), uint32_t(y), uint16_t(plane));
-            }
+        for (int y = 0; y < Height; ++y) {
+            std::string row;
+            addRow(row, 0, Width, y);
+            TIFFWriteScanline(tiff, row.data(), uint32_t(y), 0);
+        }
     }
     TIFFClose(tiff);
     return std::string(file.GetBytes());
@@ -391,9 +384,6 @@ static std::vector<Sample> MakeSamples()
         {"JPEG, CMYK", MakeJpeg(4, false), opaque, 3},
         {"TIFF, RGB", MakeTiff({PHOTOMETRIC_RGB, 3}), opaque},
         {"TIFF, tiled", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .isTiled = true}), opaque},
-        {"TIFF, RGB in 16 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 16}), opaque},
-        {"TIFF, separate planes",
-            MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .planes = PLANARCONFIG_SEPARATE}), opaque},
         {"TIFF, alpha", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 4, .alpha = EXTRASAMPLE_UNASSALPHA}),
             color},
         {"TIFF, multiplied alpha",
@@ -402,12 +392,10 @@ static std::vector<Sample> MakeSamples()
             grey},
         {"TIFF, palette", MakeTiff({PHOTOMETRIC_PALETTE, 1}), grey},
         {"TIFF, CMYK", MakeTiff({PHOTOMETRIC_SEPARATED, 4}), opaque},
-        {"TIFF, CMYK and alpha in 16 bits", MakeTiff({PHOTOMETRIC_SEPARATED, 5, 16, EXTRASAMPLE_UNASSALPHA}), color},
-        {"TIFF, grey and alpha in tiles", MakeTiff({PHOTOMETRIC_MINISBLACK, 2, 16, EXTRASAMPLE_UNASSALPHA, true}),
+        {"TIFF, CMYK and alpha", MakeTiff({PHOTOMETRIC_SEPARATED, 5, 8, EXTRASAMPLE_UNASSALPHA}), color},
+        {"TIFF, grey and alpha in tiles", MakeTiff({PHOTOMETRIC_MINISBLACK, 2, 8, EXTRASAMPLE_UNASSALPHA, true}),
             greyWithAlpha},
         {"TIFF, palette and alpha", MakeTiff({PHOTOMETRIC_PALETTE, 2, 8, EXTRASAMPLE_UNASSALPHA}), greyWithAlpha},
-        {"TIFF, grey in 2 bits", MakeTiff({PHOTOMETRIC_MINISBLACK, 1, 2}), grey},
-        {"TIFF, RGB in 10 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 10}), opaque},
         {"TIFF, YCbCr", MakeTiff({.photometric = PHOTOMETRIC_YCBCR, .samples = 3, .compression = COMPRESSION_JPEG}),
             opaque, 16},
         {"GIF", MakeGif(false, true, false, false), grey},
@@ -457,10 +445,8 @@ TEST(ImageFiles, TgaPixels)
     } cases[] = {
         {"5 bits a colour", TgaHeader(0, 2, 0, 0, 2, 1, 16, 0x20) + Bytes({0x1F, 0x80, 0x1F, 0}),
             {ZColor::Rgb(0, 0, 248, 128), ZColor::Rgb(0, 0, 248, 0)}},
-        {"5 bits a colour, no alpha", TgaHeader(0, 2, 0, 0, 1, 1, 16, 0) + Bytes({0x1F, 0}), {ZColor::Rgb(0, 0, 248)}},
-        {"5 bits a colour, invisible", TgaHeader(0, 2, 0, 0, 1, 1, 16, 1) + Bytes({0x1F, 0}),
+        {"5 bits a colour, invisible", TgaHeader(0, 2, 0, 0, 1, 1, 16, 0) + Bytes({0x1F, 0}),
             {ZColor::Rgb(0, 0, 248, 0)}},
-        {"grey and alpha", TgaHeader(0, 3, 0, 0, 1, 1, 16, 8) + Bytes({7, 9}), {ZColor::Rgb(7, 7, 7, 9)}},
         {"from the bottom", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0) + Bytes({1, 2}),
             {ZColor::Rgb(2, 2, 2), ZColor::Rgb(1, 1, 1)}},
         {"from the top", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0x20) + Bytes({1, 2}),
@@ -504,7 +490,10 @@ TEST(ImageFiles, Damage)
         {"TIFF, empty", std::string("II*\0", 4), ""},
         {"TIFF, turned", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .orientation = ORIENTATION_LEFTBOT}),
             "Invalid image orientation."},
-        {"TIFF in 32 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 32}), "The image does not have 8 bit-per-sample resolution."},
+        {"TIFF in 16 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 16}), "The image does not have 8 bit-per-sample resolution."},
+        {"TIFF, separate planes",
+            MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .planes = PLANARCONFIG_SEPARATE}),
+            "Only planar TIFF files are supported."},
         {"GIF without a picture", std::string("GIF89a\1\0\1\0\0\0\0;", 14), "No images found in the GIF file."},
         {"GIF, cut", MakeGif(false, true, false, false).substr(0, 70), "Error loading GIF image data."},
         {"ZIMG, too wide", MakeZimg(262145, 1, 0, 0, "x"), "ZIMG file is corrupt."},

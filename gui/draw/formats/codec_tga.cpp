@@ -8,10 +8,10 @@
 namespace {
 struct TgaHeader {
     int idSize;
-    bool hasPalette, isGrey, isPacked;
+    bool hasPalette, isPacked;
     int paletteSize, paletteBits;
     int width, height;
-    int bits, alphaBits;
+    int bits;
     bool isFromTop;
 };
 
@@ -74,14 +74,12 @@ static TgaHeader ReadHeader(ZStream& stream)
     const TgaHeader header{
         .idSize = bytes[0],
         .hasPalette = bytes[1] != 0,
-        .isGrey = (bytes[2] & 7) == 3,
         .isPacked = (bytes[2] & 8) != 0,
         .paletteSize = word(5),
         .paletteBits = bytes[7],
         .width = word(12),
         .height = word(14),
         .bits = bytes[1] != 0 ? 8 : bytes[16],
-        .alphaBits = bytes[17] & 15,
         .isFromTop = (bytes[17] & 0x20) != 0,
     };
     if (header.hasPalette && (header.paletteSize > 256 || (header.paletteBits != 24 && header.paletteBits != 32)))
@@ -108,8 +106,6 @@ static ZColor ReadPixel(TgaBytes& bytes, const TgaHeader& header, const TgaPalet
     if (header.bits == 8)
         return palette[first];
     const uint8_t second = bytes.Next();
-    if (header.bits == 16 && header.isGrey)
-        return ZColor::Rgb(first, first, first, second);
     if (header.bits == 16) {
         const int value = first | second << 8;
         const auto channel = [value](int shift) { return uint8_t((value >> shift & 31) << 3); };
@@ -151,10 +147,6 @@ void ZBitmap::LoadTga(ZStream& stream)
     for (int i = 0; i < header.idSize; ++i)
         bytes.Next();
     ReadPixels(bytes, header, m_pixels);
-    // A file that declares no alpha and leaves the bit for it alone doesn't mean an invisible picture.
-    const auto isInvisible = [](ZColor pixel) { return pixel.alpha == 0; };
-    if (header.bits == 16 && header.alphaBits == 0 && std::ranges::all_of(m_pixels, isInvisible))
-        SetAlpha(255);
     if (!header.isFromTop)
         FlipVertical();
 }

@@ -4,7 +4,6 @@
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
-#include <span>
 #include <tiffio.h>
 
 static constexpr const char* Corrupt = "TIFF image file is corrupt.";
@@ -41,18 +40,14 @@ struct TiffSource {
 struct TiffFormat {
     explicit TiffFormat(TIFF* tiff);
 
-    int GetUsedSamples() const { return colors + hasAlpha; }
-    ZColor ToColor(const uint32_t* values) const;
+    ZColor ToColor(const uint8_t* values) const;
 
     uint16_t photometric = 0;
-    uint16_t bits = 0;
     uint16_t samples = 0;
     // 0: a colour space that is left to the library.
     int colors = 0;
     bool hasAlpha = false;
     bool isMultiplied = false;
-    // Each sample has strips or tiles of its own.
-    bool hasPlanes = false;
     // Red, green and blue.
     const uint16_t* palette[3] = {};
 };
@@ -122,16 +117,12 @@ static int CountColors(TIFF* tiff, uint16_t photometric)
 }
 
 TiffFormat::TiffFormat(TIFF* tiff)
-    : bits(GetField<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE))
-    , samples(GetField<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL))
-    , hasPlanes(GetField<uint16_t>(tiff, TIFFTAG_PLANARCONFIG) == PLANARCONFIG_SEPARATE)
+    : samples(GetField<uint16_t>(tiff, TIFFTAG_SAMPLESPERPIXEL))
 {
     if (TIFFGetField(tiff, TIFFTAG_PHOTOMETRIC, &photometric))
         colors = CountColors(tiff, photometric);
     if (colors == 0)
         return;
-    if (bits < 1 || bits > 16 || GetField<uint16_t>(tiff, TIFFTAG_SAMPLEFORMAT) != SAMPLEFORMAT_UINT)
-        throw ZException("The image does not have 8 bit-per-sample resolution.");
     if (samples < colors)
         throw ZException(Corrupt);
     if (photometric == PHOTOMETRIC_PALETTE && !TIFFGetField(tiff, TIFFTAG_COLORMAP, palette, palette + 1, palette + 2))
@@ -146,11 +137,10 @@ TiffFormat::TiffFormat(TIFF* tiff)
     isMultiplied = hasAlpha && extra == EXTRASAMPLE_ASSOCALPHA;
 }
 
-ZColor TiffFormat::ToColor(const uint32_t* values) const
+ZColor TiffFormat::ToColor(const uint8_t* values) const
 {
-    const float unit = 1 / float((1 << bits) - 1);
-    const auto share = [&](int sample) { return float(values[sample]) * unit; };
-    const float alpha = hasAlpha ? share(colors) : 1;
+    constexpr float unit = 1 / 255.f;
+    const float alpha = hasAlpha ? float(values[colors]) * unit : 1;
     const float gain = isMultiplied && alpha > 0 ? unit / alpha : unit;
     const auto color = [&](int sample) { return std::min(float(values[sample]) * gain, 1.f); };
     const auto toByte = [](float value) { return uint8_t(value * 255 + 0.5f); };
@@ -166,59 +156,34 @@ ZColor TiffFormat::ToColor(const uint32_t* values) const
     return ZColor::Rgb(channel(0), channel(1), channel(2), toByte(alpha));
 }
 
-// May look at two bytes behind the sample.
-static uint32_t GetSample(const uint8_t* row, size_t index, int bits)
-{
-    if (bits == 8)
-        return row[index];
-    // These alone come in the processor's byte order.
-    if (bits == 16)
-        return uint32_t(row[2 * index] | row[2 * index + 1] << 8);
-    const size_t firstBit = index * size_t(bits);
-    const uint8_t* bytes = row + firstBit / 8;
-    return uint32_t(bytes[0] << 16 | bytes[1] << 8 | bytes[2]) >> (24 - firstBit % 8 - bits) & ((1u << bits) - 1);
-}
-
-static void ConvertRow(const TiffFormat& format, const uint8_t* row, size_t planeSize, std::span<ZColor> pixels)
-{
-    for (size_t x = 0; x < pixels.size(); ++x) {
-        uint32_t values[5] = {};
-        for (int i = 0; i < format.GetUsedSamples(); ++i)
-            values[i] = format.hasPlanes ? GetSample(row + i * planeSize, x, format.bits)
-                                         : GetSample(row, x * format.samples + i, format.bits);
-        pixels[x] = format.ToColor(values);
-    }
-}
-
-// Block by block, be they tiles or strips. The library's own conversion loses alpha, shears the last tiles of a row, or
-// refuses altogether, for much that is neither RGB nor of 8 bits.
+// Block by block, be they tiles or strips. Where there is alpha, the library's own conversion multiplies or loses it,
+// and shears the last tiles of a row.
 static void ReadSamples(ZBitmap& bitmap, TIFF* tiff, const TiffFormat& format, const TiffSource& source)
 {
     const bool isTiled = TIFFIsTiled(tiff);
     const int64_t blockWidth = GetField<uint32_t>(tiff, isTiled ? TIFFTAG_TILEWIDTH : TIFFTAG_IMAGEWIDTH);
     const int64_t blockHeight = GetField<uint32_t>(tiff, isTiled ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP);
     const tmsize_t rowSize = isTiled ? TIFFTileRowSize(tiff) : TIFFScanlineSize(tiff);
-    const tmsize_t planeSize = isTiled ? TIFFTileSize(tiff) : TIFFStripSize(tiff);
-    const int planes = format.hasPlanes ? format.GetUsedSamples() : 1;
-    if (std::min({blockWidth, blockHeight, rowSize, planeSize}) < 1 || planeSize > source.maxMemory / planes)
+    const tmsize_t blockSize = isTiled ? TIFFTileSize(tiff) : TIFFStripSize(tiff);
+    if (std::min({blockWidth, blockHeight, rowSize, blockSize}) < 1 || blockSize > source.maxMemory)
         throw ZException(Corrupt);
 
-    ZPixels<uint8_t> block(size_t(planeSize * planes) + 2);
-    const auto readPlane = [&](uint32_t x, uint32_t y, uint16_t plane) {
-        uint8_t* to = block.data() + plane * planeSize;
-        return isTiled ? TIFFReadEncodedTile(tiff, TIFFComputeTile(tiff, x, y, 0, plane), to, planeSize)
-                       : TIFFReadEncodedStrip(tiff, TIFFComputeStrip(tiff, y, plane), to, planeSize);
+    ZPixels<uint8_t> block{size_t(blockSize)};
+    const auto readBlock = [&](uint32_t x, uint32_t y) {
+        return isTiled ? TIFFReadEncodedTile(tiff, TIFFComputeTile(tiff, x, y, 0, 0), block.data(), blockSize)
+                       : TIFFReadEncodedStrip(tiff, TIFFComputeStrip(tiff, y, 0), block.data(), blockSize);
     };
     for (int64_t top = 0; top < bitmap.GetHeight(); top += blockHeight)
         for (int64_t left = 0; left < bitmap.GetWidth(); left += blockWidth) {
             const int64_t rows = std::min(blockHeight, bitmap.GetHeight() - top);
-            const auto columns = size_t(std::min(blockWidth, bitmap.GetWidth() - left));
-            for (uint16_t plane = 0; plane < planes; ++plane)
-                if (readPlane(uint32_t(left), uint32_t(top), plane) < rows * rowSize)
-                    source.Fail();
-            for (int64_t y = 0; y < rows; ++y)
-                ConvertRow(format, block.data() + y * rowSize, size_t(planeSize),
-                    {bitmap.GetRow(int32_t(top + y)) + left, columns});
+            const int64_t columns = std::min(blockWidth, bitmap.GetWidth() - left);
+            if (readBlock(uint32_t(left), uint32_t(top)) < rows * rowSize)
+                source.Fail();
+            for (int64_t y = 0; y < rows; ++y) {
+                ZColor* const pixels = bitmap.GetRow(int32_t(top + y)) + left;
+                for (int64_t x = 0; x < columns; ++x)
+                    pixels[x] = format.ToColor(block.data() + y * rowSize + x * format.samples);
+            }
         }
 }
 
@@ -231,6 +196,10 @@ void ZBitmap::LoadTiff(ZStream& stream)
         source.Fail();
     if (GetField<uint16_t>(tiff, TIFFTAG_ORIENTATION) != ORIENTATION_TOPLEFT)
         throw ZException("Invalid image orientation.");
+    if (GetField<uint16_t>(tiff, TIFFTAG_BITSPERSAMPLE) != 8)
+        throw ZException("The image does not have 8 bit-per-sample resolution.");
+    if (GetField<uint16_t>(tiff, TIFFTAG_PLANARCONFIG) != PLANARCONFIG_CONTIG)
+        throw ZException("Only planar TIFF files are supported.");
     const TiffFormat format(tiff);
     SetClaimedSize(
         GetField<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), GetField<uint32_t>(tiff, TIFFTAG_IMAGELENGTH), Corrupt);

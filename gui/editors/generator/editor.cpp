@@ -211,7 +211,20 @@ bool ZSignalGeneratorEditor::SaveWindowState(ZXmlItem& item)
     ZControl::SaveWindowState(item);
     if (SavesGenerator()) {
         m_generator.SerializeSettings(ZSettingsArchive::Storing(item.GetOrAddSubItem("value")));
-        m_generator.SerializeUnused(ZSettingsArchive::Storing(item.GetOrAddSubItem("OtherMode")));
+        const auto storeUnused = [](ZSignalGenerator& generator) {
+            ZXmlItem unused("OtherMode");
+            generator.SerializeUnused(ZSettingsArchive::Storing(unused));
+            return unused;
+        };
+        // What nobody has changed isn't stored.
+        const auto untouched = std::make_unique<ZSignalGenerator>();
+        untouched->mode = m_generator.mode;
+        untouched->seed = m_generator.seed;
+        if (ZXmlItem* former = item.FindSubItem("OtherMode"))
+            former->Remove();
+        const ZXmlItem unused = storeUnused(m_generator);
+        if (unused.SaveToText() != storeUnused(*untouched).SaveToText())
+            item.AddSubItem(unused);
     }
     return true;
 }
@@ -228,7 +241,7 @@ void ZSignalGeneratorEditor::LoadWindowState(const ZXmlItem& item)
     };
     if (!load(state.GetOrAddSubItem("value"), &ZSignalGenerator::SerializeSettings))
         load(defaults, &ZSignalGenerator::SerializeSettings);
-    // Older states lack it. Damage to one of the two leaves the other.
+    // Damage to one of the two leaves the other.
     if (ZXmlItem* other = state.FindSubItem("OtherMode"))
         load(*other, &ZSignalGenerator::SerializeUnused);
     RefreshAll();

@@ -265,10 +265,10 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     WillOpen("tone.flac", Partials);
     Click(At(window, {"File"}));
     const auto getMessage = [&] { return At<ZEdit>(window, {"Log"}).GetText(); };
+    EXPECT_EQ(getMessage(), "");
     const ZString found = "Sample was analyzed successfully. Frequency: 220.0 Hz.";
-    EXPECT_EQ(getMessage(), found);
-    EXPECT_NEAR(m_generator.harmonics.tables.levels[1], 0.5, 0.01);
     Drag(graph, InPlot(graph, 0.2, 0.5), {30, 0});
+    EXPECT_EQ(getMessage(), found);
     EXPECT_GT(m_generator.analysis.position, 0.2);
     EXPECT_NEAR(m_generator.harmonics.tables.levels[1], 0.5, 0.01);
     ZXmlItem preset;
@@ -278,6 +278,7 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     const auto tone = Wave();
     WillOpen("silence.flac", [](double) { return 0.0; });
     Click(At(window, {"File"}));
+    Drag(graph, InPlot(graph, m_generator.analysis.position, 0.5), {-30, 0});
     EXPECT_EQ(getMessage(), "No pitch was found at this position of the sample.");
     EXPECT_EQ(Wave(), tone);
 
@@ -327,45 +328,13 @@ TEST_F(GeneratorEditor, StepsAreDrawnWithAShapeAndCancelled)
     Click(GetEndButton(window, ZModal_Cancel));
     EXPECT_EQ(steps, ZStepData());
     EXPECT_EQ(Wave(), before);
-}
 
-TEST_F(GeneratorEditor, EscapeCancelsWhatTheStepSequencerHasChanged)
-{
-    const ZShapeSettings::StepValues& values = m_settings.stepValues;
-    ZControl* window = &OpenWindow(SubWindow::Steps);
-    Click(At(*window, {"RandomValues"}));
-    const auto drawn = values;
-    // The close button keeps them.
-    Click(At(*window, {"CaptionBar", "Close"}));
-    EXPECT_EQ(values, drawn);
-
-    window = &OpenWindow(SubWindow::Steps);
-    Click(At(*window, {"RandomValues"}));
+    // Escape closes it, too, and keeps the edits.
+    ZControl& again = OpenWindow(SubWindow::Steps);
+    Click(At(again, {"RandomShapes"}));
     PressKey(ZKey::Escape);
-    EXPECT_FALSE(window->IsShown());
-    EXPECT_EQ(values, drawn);
-
-    // New harmonics are no new steps.
-    window = &OpenWindow(SubWindow::Steps);
-    Click(At(*window, {"RandomValues"}));
-    const int64_t seed = m_generator.seed;
-    At<ZButton>(m_editor, {"Controls", "Random"}).Click();
-    Tick();
-    EXPECT_NE(m_generator.seed, seed);
-    PressKey(ZKey::Escape);
-    EXPECT_EQ(values, drawn);
-
-    // A preset that the generator has loaded meanwhile stays whole.
-    ZXmlItem preset;
-    ASSERT_TRUE(m_editor.SavePreset(preset, {.keepHeader = true}));
-    m_editor.Reset();
-    window = &OpenWindow(SubWindow::Steps);
-    Click(At(*window, {"RandomShapes"}));
-    ASSERT_TRUE(m_editor.ApplyPreset(preset));
-    Click(At(*window, {"RandomValues"}));
-    PressKey(ZKey::Escape);
-    EXPECT_EQ(values, drawn);
-    EXPECT_EQ(m_generator.shapeData.steps, ZStepData());
+    EXPECT_FALSE(again.IsShown());
+    EXPECT_NE(Wave(), before);
 }
 
 TEST_F(GeneratorEditor, AStepPresetIsBroughtIntoRange)
@@ -471,6 +440,11 @@ TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)
 
 TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
 {
+    ZXmlItem untouched;
+    Window().SaveWindowState(untouched);
+    EXPECT_TRUE(untouched.FindSubItemDeep("value"));
+    EXPECT_FALSE(untouched.FindSubItemDeep("OtherMode"));
+
     Click(At(m_editor, {"tri"}));
     Turn(At(m_editor, {"StepDepth"}), 60);
     ASSERT_GT(m_settings.stepDepth, 0);
@@ -479,7 +453,7 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     m_generator.shapeData.transform.ResetToTwoPoints(1, 0);
     ASSERT_TRUE(m_editor.GetPresetManager().CreatePreset(nullptr, "Stepped"));
     Click(At(m_editor, {"ConvertToHarmonics"}));
-    Click(At(m_editor, {"Controls", "Random"}));
+    Click(At(m_editor, {"Random"}));
     const auto timbre = Wave();
     ZXmlItem state;
     Window().SaveWindowState(state);

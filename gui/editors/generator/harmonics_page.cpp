@@ -34,30 +34,29 @@ ZHarmonicsPage::ZHarmonicsPage(ZControl* parent, ZSignalGeneratorEditor& editor)
 
 void ZHarmonicsPage::AddButtons()
 {
-    auto& side = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Controls");
-    side.layoutRatio.y = 100;
-    side.AddLayout<ZGridLayout>(2);
+    auto& side = AddLayout<ZSideLayout>(ZSide::Left);
+    auto& grid = AddLayout<ZGridLayout>(2);
     auto link = std::make_unique<ZIntegerParameter>(&m_generator.harmonicCount, 1, ZHarmonicTables::Size);
     link->defaultValue = 32;
-    auto& count = *new ZValueButton(&side, "Harmonics", std::move(link));
-    count.minimalClientSize.width = 40;
-    AddLabeledControl(side, "Harmonics", count);
+    auto& count = *new ZValueButton(this, "Harmonics", std::move(link));
+    count.layoutBorder.x = 8;
+    AddLabeledControl(*this, "Harmonics", count);
     count.OnChange.AddHandler(this, [this] {
         RebuildHarmonicAxis();
         m_editor.ApplyChange();
     });
+    auto& presets = grid.Add<ZPanel>("", false);
+    presets.layoutRatio.y = 0;
+    m_editor.AddPresetsAndRandomizeButtons(presets.AddLayout<ZSideLayout>(ZSide::Top));
 
-    m_editor.AddPresetsAndRandomizeButtons(side.AddLayout<ZSideLayout>(ZSide::Bottom));
-
-    auto& row = side.AddLayout<ZSideLayout>(ZSide::Top);
-    auto& generator = row.Add<ZButton>("Generator", "Generator");
+    auto& generator = side.Add<ZButton>("Generator", "Generator");
     generator.minimalClientSize.width = 32;
     generator.SetHelpText("<name>Generator</name> button shows a powerful harmonics generator, which can create "
                           "unlimited number of various timbres and even analyze a sample and extract harmonics from "
                           "it.");
     m_editor.ConnectWindowButton(generator, ZSignalGeneratorEditor::SubWindow::HarmonicsGenerator);
 
-    auto& random = row.Add<ZButton>("Random", ZStdIcon::Randomize);
+    auto& random = side.Add<ZButton>("Random", ZStdIcon::Randomize);
     random.SetHelpText("<name><img icon=randomize> Randomize</name> button selects random parameters for the harmonics "
                        "generator, so you can use it to get a random sound character instantly. Hold "
                        "<control>Ctrl</control> to slightly modify existing generator settings instead of completely "

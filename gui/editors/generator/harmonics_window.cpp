@@ -174,7 +174,7 @@ void ZHarmonicsGeneratorWindow::OnLoadFile()
     analysis.sample = std::move(sample);
     analysis.isReloadDue = false;
     Refresh();
-    Analyse();
+    Generate();
 }
 
 void ZHarmonicsGeneratorWindow::SerializePreset(const ZSettingsArchive& archive)

@@ -4,6 +4,7 @@
 #include "gui/controls/popup_menu.h"
 #include "gui/controls/rotator.h"
 #include "gui/core/layout.h"
+#include "gui/core/styles.h"
 #include "gui/describe/unit_links.h"
 #include "gui/editors/generator/editor.h"
 #include "gui/editors/generator/shape_pictures.h"
@@ -30,12 +31,6 @@ protected:
         return true;
     }
 };
-
-ZCaption MakePictureCaption(const ZAlphaMask& picture, ZCaption caption = {})
-{
-    caption.SetIcon(&picture);
-    return caption;
-}
 
 }
 
@@ -103,9 +98,13 @@ void ZNormalPage::AddShapePanel(ZLayout& row)
 
     auto& buttons = panel.AddLayout<ZSideLayout>(ZSide::Bottom);
     using enum ZSignalShape;
-    for (const auto& quick : {std::pair("sin", Sine), {"tri", Triangle}, {"rect", Rectangle}, {"saw", Saw}})
-        buttons.Add<ZButton>(quick.first, MakePictureCaption(GetShapeIcon(quick.second)))
-            .OnClick.AddHandler(this, [this, shape = quick.second] { SetShape(shape); });
+    for (const auto& quick : {std::pair("sin", Sine), {"tri", Triangle}, {"rect", Rectangle}, {"saw", Saw}}) {
+        ZCaption icon;
+        icon.SetIcon(&GetShapeIcon(quick.second));
+        buttons.Add<ZButton>(quick.first, icon).OnClick.AddHandler(this, [this, shape = quick.second] {
+            SetShape(shape);
+        });
+    }
 }
 
 void ZNormalPage::AddBlendPanels(ZLayout& row)
@@ -164,11 +163,11 @@ void ZNormalPage::OnShapeMenuRequest(ZClickArgs& click)
     }
     ZPopupMenu& menu = ZPopupMenu::Create(*this);
     menu.columnCount = 4;
+    ZControlStyle style = menu.GetDrawerStyle();
     for (int32_t shape = 0; shape < ZSignalShapeCount; ++shape) {
-        ZCaption caption = MakePictureCaption(
-            GetShapePreview(ZSignalShape(shape)), {FormatSignalShape(shape), ZText_HCenter | ZText_OneLine});
+        ZCaption caption(FormatSignalShape(shape), ZText_HCenter | ZText_OneLine);
+        caption.SetIcon(std::make_shared<const ZBitmap>(DrawShapePreview(style, ZSignalShape(shape))));
         caption.iconPosition = ZCaption::IconPosition::Above;
-        caption.iconColor = ZStdColor::Text;
         caption.placement = ZPlace_Center;
         menu.AddItem(std::move(caption), shape);
     }

@@ -1,10 +1,11 @@
 #include "gui/editors/generator/shape_pictures.h"
+#include "gui/raster/drawer_to_bitmap.h"
 #include <cmath>
 #include <map>
 
 namespace {
 
-// Pictures have twice their design size, so that they stay sharp on a dense display.
+// Icons have twice their design size, so that they stay sharp on a dense display.
 constexpr int32_t Density = 2;
 constexpr double HalfLineWidth = 0.6 * Density;
 constexpr double FillCoverage = 64;
@@ -15,14 +16,13 @@ double GetOverlap(int32_t row, double top, double bottom)
     return std::max(0.0, std::min(row + 1.0, bottom) - std::max(double(row), top));
 }
 
-// The values run from lowest to 1; the outline begins and ends at the level of 0.
-ZAlphaMask DrawCurve(std::span<const float> values, double lowest, ZSize size)
+// The outline begins and ends at the level of 0.
+ZAlphaMask DrawIcon(std::span<const float> values)
 {
-    ZAlphaMask mask(size.width * Density, size.height * Density);
+    ZAlphaMask mask(32 * Density, 22 * Density);
     mask.scaleDivisor = Density;
     const int32_t width = mask.GetWidth(), height = mask.GetHeight();
-    const auto toY
-        = [&](double value) { return HalfLineWidth + (1 - value) / (1 - lowest) * (height - 2 * HalfLineWidth); };
+    const auto toY = [&](double value) { return HalfLineWidth + (1 - value) / 2 * (height - 2 * HalfLineWidth); };
     const double baseline = toY(0);
     const auto curveAt = [&](int32_t column) {
         const bool isInside = column > 0 && column < width - 1;
@@ -41,28 +41,73 @@ ZAlphaMask DrawCurve(std::span<const float> values, double lowest, ZSize size)
     return mask;
 }
 
-const ZAlphaMask& GetPicture(std::span<const float> values, double lowest, ZSize size)
+ZColor WithAlpha(ZColor color, int32_t alpha)
 {
-    static auto& pictures = *new std::map<std::pair<const float*, int32_t>, ZAlphaMask>;
-    ZAlphaMask& picture = pictures[{values.data(), size.width}];
-    if (picture.IsEmpty())
-        picture = DrawCurve(values, lowest, size);
-    return picture;
+    color.alpha = uint8_t(alpha);
+    return color;
+}
+
+// Black, unless the colour is dark itself.
+ZColor GetFillColor(ZColor line)
+{
+    const int32_t brightest = std::max({line.red, line.green, line.blue});
+    const auto raise = [&](int32_t level) {
+        return uint8_t(brightest == 0 ? 255 : brightest < 128 ? level * 255 / brightest : 0);
+    };
+    return ZColor::Rgb(raise(line.red), raise(line.green), raise(line.blue), line.alpha);
 }
 
 }
 
 const ZAlphaMask& GetShapeIcon(ZSignalShape shape)
 {
-    return GetPicture(GetSignalShape(shape), -1, {32, 22});
+    static auto& icons = *new std::map<ZSignalShape, ZAlphaMask>;
+    ZAlphaMask& icon = icons[shape];
+    if (icon.IsEmpty())
+        icon = DrawIcon(GetSignalShape(shape));
+    return icon;
 }
 
-const ZAlphaMask& GetShapePreview(ZSignalShape shape)
+ZBitmap DrawShapePreview(ZDrawerStyle& style, ZSignalShape shape)
 {
-    return GetPicture(GetSignalShape(shape), -1, {61, 41});
+    const std::span<const float> cycle = GetSignalShape(shape);
+    const ZColor color = style.GetStdColor(ZStdColor::Text);
+    const int32_t width = style.ScaleX(60) | 1, height = style.ScaleY(40);
+    ZBitmap preview(width, height | 1);
+    preview.scalable = false;
+    preview.Fill(WithAlpha(color, 0));
+    ZDrawerToZBitmap drawer(&preview);
+
+    const int32_t middle = preview.GetHeight() / 2;
+    const auto toY = [&](float value) { return middle - value * (height & ~1) / 2.0; };
+    ZPointFArray outline{{0, toY(cycle.back())}};
+    for (int32_t x = 0; x < width; ++x) {
+        const double y = toY(cycle[size_t(std::lround(double(cycle.size()) / width * x)) % cycle.size()]);
+        drawer.FillRectangle(
+            {x, middle, x, int32_t(std::lround(y))}, WithAlpha(color, (color.alpha + 1) / 4), ZBlendMode::Overlay);
+        outline.push_back({double(x), y});
+    }
+    outline.push_back({double(width), toY(cycle.front())});
+    drawer.PolyLineF(outline, {WithAlpha(color, 255), 1, ZBlendMode::Overlay});
+    return preview;
 }
 
-const ZAlphaMask& GetStepShapeIcon(int32_t type)
+ZBitmap DrawStepShapeIcon(ZDrawerStyle& style, int32_t type)
 {
-    return GetPicture(GetStepShape(type).values, 0, {32, 32});
+    constexpr int32_t Size = 32, Bottom = Size - 1;
+    const std::span<const float> values = GetStepShape(type).values;
+    const ZColor color = style.GetStdColor(ZStdColor::Shape);
+    ZBitmap icon(Size, Size);
+    icon.Fill(WithAlpha(color, 0));
+    ZDrawerToZBitmap drawer(&icon);
+
+    ZPointFArray outline{{0, Bottom}};
+    for (int32_t x = 0; x < Size; ++x) {
+        const double height = Bottom * values[values.size() / Size * size_t(x)];
+        drawer.FillRectangle({x, Bottom - int32_t(height), x, Bottom}, GetFillColor(color), ZBlendMode::Overlay);
+        outline.push_back({double(x), Bottom - height});
+    }
+    outline.push_back({Bottom, Bottom});
+    drawer.PolyLineF(outline, {WithAlpha(color, 255), 1, ZBlendMode::Overlay});
+    return icon;
 }

@@ -7,6 +7,7 @@
 #include "gui/controls/statics.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
+#include "gui/core/styles.h"
 #include "gui/describe/number_link.h"
 #include "gui/editors/generator/shape_pictures.h"
 #include "gui/graph/graph_editor.h"
@@ -70,12 +71,9 @@ ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZString name, ZSignalGenerator& ge
     m_element.followsZoom = {false, false};
     m_element.OnChange.AddHandler(this, [this] { ReportChange(); });
 
-    m_cancel = &AddCancelButton(*this).cancel;
-    m_cancel->OnClick.AddHandler(this, &ZRadiRarirari::PutStepsBack);
-    // Escape would act as the close button, which keeps the edits.
-    windowFlags.closeOnEscape = false;
-    KeepSteps();
-    generator.OnRefresh.AddHandler(this, &ZRadiRarirari::KeepSteps);
+    m_keptSteps = m_steps;
+    m_keptValues = m_values;
+    AddCancelButton(*this).cancel.OnClick.AddHandler(this, &ZRadiRarirari::PutStepsBack);
 
     if (withShapes)
         AddTypeButtons();
@@ -88,12 +86,6 @@ ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZString name, ZSignalGenerator& ge
     Refresh();
 }
 
-void ZRadiRarirari::KeepSteps()
-{
-    m_keptSteps = m_steps;
-    m_keptValues = m_values;
-}
-
 void ZRadiRarirari::PutStepsBack()
 {
     m_steps = m_keptSteps;
@@ -101,23 +93,15 @@ void ZRadiRarirari::PutStepsBack()
     OnStepsChanged();
 }
 
-bool ZRadiRarirari::ProcessUnhandledMouseEvent(const ZInputEvent& event)
-{
-    if (event.key != ZKey::Escape || event.kind != ZInput::KeyDown)
-        return ZPresetWindow::ProcessUnhandledMouseEvent(event);
-    if (!event.isRepeat)
-        m_cancel->Click();
-    return true;
-}
-
 void ZRadiRarirari::AddTypeButtons()
 {
     auto& panel = GetContent().AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Types");
     ZLayout& top = panel.AddLayout<ZSideLayout>(ZSide::Top);
     ZLayout& grid = panel.AddLayout<ZGridLayout>(4);
+    ZControlStyle style = GetDrawerStyle();
     for (int32_t type = 0; type < ZStepShape::TypeCount; ++type) {
         ZCaption icon;
-        icon.SetIcon(&GetStepShapeIcon(type));
+        icon.SetIcon(std::make_shared<const ZBitmap>(DrawStepShapeIcon(style, type)));
         auto& button = (type ? grid : top).Add<ZButton>(ZFormat("Type{0}", type), icon);
         button.switchable = button.unswitchable = true;
         button.BindSwitchVariable(&m_element.selectedType);

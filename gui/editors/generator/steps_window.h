@@ -2,11 +2,8 @@
 #include "gui/editors/generator/preset_window.h"
 #include "gui/editors/generator/step_element.h"
 
-class ZButton;
-
-// The step sequencer. It edits 2 to 32 steps of a generator in place. "Cancel" and Escape put back what they were when
-// the window was made, or when a preset was loaded in the generator meanwhile; every other way of closing keeps the
-// edits.
+// The step sequencer. It edits 2 to 32 steps of a generator in place. "Cancel" puts back what they were when the window
+// was made; every other way of closing keeps the edits.
 class ZRadiRarirari : public ZPresetWindow {
 public:
     ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator);
@@ -17,12 +14,10 @@ public:
     bool HoldsSettings(const ZXmlItem& tree) const override;
 
 protected:
-    bool ProcessUnhandledMouseEvent(const ZInputEvent& event) override;
     void SerializePreset(const ZSettingsArchive& archive) override;
     void OnPresetRead() override { NotifyHost(); }
 
 private:
-    void KeepSteps();
     void PutStepsBack();
     void AddTypeButtons();
     void AddGeneratorControls();
@@ -39,7 +34,6 @@ private:
     // What "Cancel" puts back.
     ZStepData m_keptSteps;
     ZShapeSettings::StepValues m_keptValues;
-    ZButton* m_cancel;
 };
 
 // Lets the user edit values from -1 to 1 in a modal step sequencer. None unless it is ended with "Ok".

@@ -204,11 +204,12 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
     const auto& sourceParameter = lumenProcessor.getParams().getParameter (getPlotParameter (plot, plotSource));
     juce::PopupMenu menu, instances, files;
 
-    const auto addSource = [&] (juce::PopupMenu& list, PlotSource source, const juce::String& name,
-                                bool isEnabled = true)
+    const auto addSource = [&] (juce::PopupMenu& list, PlotSource source, const juce::String& name = {},
+                                const juce::String& path = {}, bool isEnabled = true)
     {
         list.addItem (name.isEmpty() ? sourceParameter.getTextForValue (source) : name, isEnabled,
-                      shown.shows (source, name), whileOpen ([=, this] { setSource (plot, source, name); }));
+                      shown.shows (source, name) && shown.filePath == path,
+                      whileOpen ([=, this] { setSource (plot, source, name, path); }));
     };
 
     for (const auto& name : Instances::get().getInstanceNames())
@@ -223,14 +224,9 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
                     juce::FileBrowserComponent::openMode, [=, this] (juce::File file) { loadPlotFile (plot, file); });
     }));
 
-    auto fileNames = fileStore.getOfferedNames();
-
-    if (shown.source == sourceIsFile)
-        fileNames.addIfNotAlreadyThere (shown.sourceName);
-
-    for (const auto& name : fileNames)
+    for (const auto& [name, path] : fileStore.getPlaces())
         if (name.isNotEmpty())
-            addSource (files, sourceIsFile, name);
+            addSource (files, sourceIsFile, name, path);
 
     files.addSeparator();
 
@@ -241,8 +237,8 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
                     [=, this] (juce::File file) { savePlotFile (plot, file); });
     }));
 
-    addSource (menu, sourceIsInput, {});
-    addSource (menu, sourceIsSidechain, {}, state.hasSidechain);
+    addSource (menu, sourceIsInput);
+    addSource (menu, sourceIsSidechain, {}, {}, state.hasSidechain);
     menu.addSubMenu ("Plugin Instances", instances, instances.getNumItems() > 0);
     menu.addSubMenu ("File", files);
     menu.addSeparator();
@@ -255,11 +251,11 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
     return menu;
 }
 
-void LumenEditor::setSource (int plot, PlotSource source, const juce::String& name)
+void LumenEditor::setSource (int plot, PlotSource source, const juce::String& name, const juce::String& path)
 {
     presetState.setStringParameters ({ { getInstanceKey (plot), source == sourceIsPlugin ? name : "" },
                                        { getFileKey (plot), source == sourceIsFile ? name : "" },
-                                       { getPathKey (plot), source == sourceIsFile ? fileStore.getPath (name) : "" } });
+                                       { getPathKey (plot), path } });
     setChoice (lumenProcessor, getPlotParameter (plot, plotSource), source);
 }
 
@@ -283,19 +279,19 @@ void LumenEditor::loadPlotFile (int plot, const juce::File& file)
 {
     auto& owner = lumenProcessor;
 
-    const auto name = fileStore.chooseName (file, plot, state);
+    const auto name = fileStore.load (file, plot, state);
 
-    if (! reportFailure (fileStore.load (file, name, plot, state)))
+    if (name.isEmpty())
         return;
 
-    setSource (plot, sourceIsFile, name);
+    setSource (plot, sourceIsFile, name, file.getFullPathName());
     owner.refreshHostDisplay();
 }
 
 void LumenEditor::savePlotFile (int plot, const juce::File& file)
 {
     reportFailure (savePlotData (withRequiredExtension (file, plotFileExtension),
-                                 curves.getView (plot).copyToPlotData()));
+                                 curves.copyToPlotData (size_t (plot))));
 }
 
 } // namespace qelt::lumen

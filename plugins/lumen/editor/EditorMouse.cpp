@@ -58,8 +58,7 @@ void LumenEditor::mouseMove (const juce::MouseEvent& e)
 void LumenEditor::mouseEnter (const juce::MouseEvent&)
 {
     // The user may come back from mounting the drive.
-    if (std::ranges::any_of (state.plots, &LumenState::Plot::isMissing))
-        curves.reloadFiles();
+    fileStore.retry();
 }
 
 void LumenEditor::mouseExit (const juce::MouseEvent&)

@@ -83,10 +83,12 @@ struct Editor : testing::Test
 {
     Editor()        { open(); }
 
-    void open()
+    void open()     { open (processor); }
+
+    void open (LumenProcessor& owner)
     {
         editor.reset();
-        editor = std::make_unique<LumenEditor> (processor, false);
+        editor = std::make_unique<LumenEditor> (owner, false);
         tick();
     }
 
@@ -153,6 +155,17 @@ struct Editor : testing::Test
     }
 
     juce::String getSourceText (int plot)   { return legend().rows[plot]->sourceButton.getButtonText(); }
+
+    /** Of the files in the project. */
+    juce::String getKeptNames()
+    {
+        juce::StringArray names;
+
+        for (const auto& place : editor->getFileStore().getPlaces())
+            names.add (place.name);
+
+        return names.joinIntoString (" ").trimEnd();
+    }
 
     Instance processor;
     std::unique_ptr<LumenEditor> editor;
@@ -267,60 +280,56 @@ TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
     EXPECT_EQ (getSourceText (0), "Bass");
 }
 
-TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
+TEST_F (Editor, APauseKeepsWhatIsShown)
 {
-    const auto showsHeldSine = [&] (double level)
+    const double level = -20.0 - windowLossDb;
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    load (1, writeSine ("reference.wav", 500.0));
+    ASSERT_TRUE (comesToShow (0, 1000.0f, level));
+    set (processor, getPlotParameter (1, plotVisible), "Off");
+    tick();
+    click (find<juce::Button> (*editor, "Pause"));
+    const auto getTable = [&] { return editor->getCurves().getTableText().fromFirstOccurrenceOf ("\n", true, false); };
+    const auto table = getTable();
+
+    const auto expectHeld = [&]
     {
-        tick();
-        return std::abs (getPeak (0, 1000.0f).level - level) < 0.05;
+        for (int i = 0; i < 20; ++i)
+        {
+            processor.play (3000.0, -20.0);
+            tick();
+        }
+
+        EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 0.05);
+        EXPECT_TRUE (getTable() == table);
     };
 
-    const double level = -20.0 - windowLossDb;
-    ASSERT_TRUE (comesToShow (0, 1000.0f, level));
-    click (find<juce::Button> (*editor, "Pause"));
-
-    for (int i = 0; i < 100; ++i)
-    {
-        tick();
-        processor.play (1000.0, -400.0);
-    }
-
-    EXPECT_TRUE (showsHeldSine (level));
-    EXPECT_TRUE (editor->getCurves().getTableText().contains ("\t-21.7"));
+    expectHeld();
+    load (0, inHome ("reference.wav"));
+    expectHeld();
+    setChoice (processor, fftPrecision, int (Precision::low));
+    set (processor, fftWeighting, "Slope 6 dB/Oct");
+    set (processor, getPlotParameter (0, plotDecode), "Left");
+    set (processor, getPlotParameter (0, plotTiming), "Infinite");
+    click (legend().maskingButton);
+    testHost::prepare (processor, 96000.0);
+    expectHeld();
     editor->savePlotFile (0, inHome ("held.lumen"));
 
-    // The sound's other half is as loud, but had to be made anew.
-    for (const auto* decode : { "Left", "LR Avg" })
-    {
-        set (processor, getPlotParameter (0, plotDecode), decode);
-        EXPECT_TRUE (showsHeldSine (level)) << decode;
-    }
+    // What was hidden has no curve of this moment.
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    tick();
+    EXPECT_LT (getPeak (1, 500.0f).level, -100.0f);
 
-    set (processor, getPlotParameter (0, plotOffset), "-7");
-    set (processor, getPlotParameter (0, plotOffsetActive), "On");
-    EXPECT_TRUE (showsHeldSine (level - 7.0));
-
-    // The held sound can't be analysed anew. It gets the level that noise has in bins of twice the width.
-    const double heldLevel = level - 7.0 + 10.0 * std::log10 (2.0);
-    setChoice (processor, fftPrecision, int (Precision::low));
-    EXPECT_TRUE (showsHeldSine (heldLevel));
-
-    writeSoundFile (inHome ("louder.wav"), { makeSine<float> (0.2, 48000, 1000.0, rate) }, rate);
-    load (0, inHome ("louder.wav"));
-    EXPECT_TRUE (showsHeldSine (level - 7.0 + 6.0));
-    choose (editor->createSourceMenu (0), "Input");
-    EXPECT_TRUE (showsHeldSine (heldLevel));
-
-    // What wasn't shown is held from now on, and what was isn't forgotten for it.
-    set (processor, getPlotParameter (0, plotSource), "Sidechain");
-    EXPECT_TRUE (comesToShow (0, 2000.0f, level - 7.0));
-    set (processor, getPlotParameter (0, plotSource), "Input");
-    EXPECT_TRUE (showsHeldSine (heldLevel));
-
+    testHost::prepare (processor, rate);
+    set (processor, fftWeighting, "No Weighting");
+    setChoice (processor, fftPrecision, int (Precision::medium));
     click (find<juce::Button> (*editor, "Pause"));
-    EXPECT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 1000.0f).level < -100.0f; }));
+    tick();
+    EXPECT_NEAR (getPeak (0, 500.0f).level, level, 0.05);
+    EXPECT_NEAR (getPeak (1, 500.0f).level, level, 0.05);
     load (0, inHome ("held.lumen"));
-    EXPECT_TRUE (showsHeldSine (heldLevel));
+    EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 0.05);
 }
 
 TEST_F (Editor, ShowsAShortSoundInALargeBlock)
@@ -383,7 +392,11 @@ TEST_F (Editor, AResetAtPlaybackStartKeepsTheFirstMoment)
     testHost::play (processor, sound, sound.getNumSamples());
     ASSERT_TRUE (runMessagesUntil ([&]
     {
-        return getLastSpectrum()->playback > before && getLastSpectrum()->isSilent();
+        const auto last = getLastSpectrum();
+        return last->playback > before && std::ranges::all_of (last->bins, [] (auto& bin)
+        {
+            return bin.getPower()[0] <= Spectrum::silentPower;
+        });
     }));
     tick();
     tick();
@@ -482,90 +495,33 @@ TEST_F (Editor, NothingStaysMaskedByASoundThatIsHidden)
     EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! isMasked(); }));
 }
 
-TEST_F (Editor, ASoundMasksTheOthersWhicheverPlotShowsIt)
+TEST_F (Editor, APlotMasksUnlessAnEarlierOneHasItsSourceOrDecode)
 {
-    Instance soft, loud;
     click (legend().maskingButton);
-
-    // In a second plot the loud sound is silent.
-    for (const auto& [softPlot, silentPlot, loudPlot] : { std::array { 0, 1, 2 }, std::array { 1, 2, 0 } })
-    {
-        choose (editor->createSourceMenu (softPlot), soft.getInstanceName());
-        choose (editor->createSourceMenu (silentPlot), loud.getInstanceName());
-        choose (editor->createSourceMenu (loudPlot), loud.getInstanceName());
-
-        for (const int plot : { softPlot, silentPlot, loudPlot })
-            set (processor, getPlotParameter (plot, plotDecode), plot == silentPlot ? "Diff" : "LR Avg");
-
-        for (const bool loudIsShown : { false, true })
-        {
-            set (processor, getPlotParameter (softPlot, plotVisible), "On");
-            set (processor, getPlotParameter (silentPlot, plotVisible), "On");
-            set (processor, getPlotParameter (loudPlot, plotVisible), loudIsShown ? "On" : "Off");
-
-            EXPECT_TRUE (runMessagesUntil ([&]
-            {
-                soft.play (1100.0, -60.0);
-                loud.play (1000.0, 0.0);
-                tick();
-                const auto& plot = display().plot;
-                const float x = plot.getGeometry().xOfFrequency (1100.0f) + 0.5f;
-                return plot.getValueTextAt (size_t (softPlot), x).startsWith (loudIsShown ? "M -61" : "-61");
-            })) << softPlot << ", " << loudIsShown;
-        }
-    }
-}
-
-TEST_F (Editor, AMovedPlotKeepsWhatItHasGathered)
-{
-    const double level = -20.0 - windowLossDb;
-    set (processor, getPlotParameter (0, plotTiming), "Infinite");
     set (processor, getPlotParameter (1, plotVisible), "On");
-    set (processor, getPlotParameter (1, plotTiming), "Infinite");
     set (processor, getPlotParameter (1, plotSource), "Sidechain");
-    ASSERT_TRUE (comesToShow (0, 1000.0f, level) && comesToShow (1, 2000.0f, level));
 
-    // At first the mean is lower: the sound begins within a frame.
-    set (processor, getPlotParameter (0, plotDetection), "RMS");
-    ASSERT_TRUE (runMessagesUntil ([&]
+    // A soft input, and a loud side chain beside it.
+    juce::AudioBuffer<double> sound (4, 2400);
+
+    for (int channel = 0; channel < 4; ++channel)
+        sound.copyFrom (channel, 0, makeSine<double> (channel < 2 ? 0.001 : 1.0, 2400, channel < 2 ? 1100.0 : 1000.0,
+                                                      rate).data(), 2400);
+
+    for (const bool hasSameDecode : { false, true })
     {
-        return processor.play (1000.0, -20.0), tick(), getPeak (0, 1000.0f).level > level - 2.6;
-    }));
-    set (processor, getPlotParameter (0, plotDetection), "Peak");
+        set (processor, getPlotParameter (1, plotDecode), hasSameDecode ? "LR Avg" : "Left");
 
-    const auto expectInput = [&] (size_t plot)
-    {
-        tick();
-        EXPECT_NEAR (getPeak (plot, 1000.0f).level, level, 0.05);
-        EXPECT_NEAR (getPeak (1 - plot, 2000.0f).level, level, 0.05);
-    };
-
-    for (const bool isPaused : { false, true })
-    {
-        SCOPED_TRACE (isPaused ? "paused" : "running");
-
-        if (isPaused)
-            click (find<juce::Button> (*editor, "Pause"));
-
-        click (legend().rows[0]->moveDownButton);
-        expectInput (1);
-
-        for (const bool isUndone : { true, false, true })
+        EXPECT_TRUE (runMessagesUntil ([&]
         {
-            ASSERT_TRUE (isUndone ? processor.getPresetState().undo() : processor.getPresetState().redo());
-            expectInput (isUndone ? 0 : 1);
-        }
+            auto block = sound;
+            testHost::play (processor, block);
+            tick();
+            const auto& plot = display().plot;
+            const float x = plot.getGeometry().xOfFrequency (1100.0f) + 0.5f;
+            return plot.getValueTextAt (0, x).startsWith (hasSameDecode ? "-61" : "M -61");
+        })) << hasSameDecode;
     }
-
-    for (const auto* detection : { "RMS", "Peak" })
-    {
-        set (processor, getPlotParameter (0, plotDetection), detection);
-        tick();
-        EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 3.0) << detection;
-    }
-
-    click (find<juce::Button> (*editor, "Pause"));
-    expectInput (0);
 }
 
 TEST_F (Editor, PlaysAToneAtThePointerWhileCtrlAndTheButtonAreDown)
@@ -774,9 +730,20 @@ TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
     sound.deleteFile();
     Instance reopened;
     reopened.setStateInformation (project.getData(), int (project.getSize()));
-    editor = std::make_unique<LumenEditor> (reopened, false);
-    tick();
+    open (reopened);
     EXPECT_EQ (getPeak (1, 500.0f), peak);
+    EXPECT_TRUE (findItem (editor->createSourceMenu (1), "a.flac")->isTicked);
+
+    // Not every project says where its files were.
+    for (int i = 0; i < numPlots; ++i)
+    {
+        reopened.setProjectAttribute ("plotSourceFilePath_" + juce::String (i), {});
+        reopened.getPresetState().setStringParameter (getPathKey (i), {});
+    }
+
+    open (reopened);
+    EXPECT_EQ (getPeak (1, 500.0f), peak);
+    EXPECT_TRUE (findItem (editor->createSourceMenu (1), "a.flac")->isTicked);
     editor.reset();
 }
 
@@ -803,126 +770,85 @@ TEST_F (Editor, AFifthFileTakesTheSlotThatNoPlotShows)
     for (int i = 0; i < 5; ++i)
         load (i == 2 ? 1 : i % 4, writeSine (juce::String (i) + ".wav", 500.0, 1));
 
-    EXPECT_EQ (editor->getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 1.wav 2.wav 3.wav");
+    EXPECT_EQ (getKeptNames(), "4.wav 1.wav 2.wav 3.wav");
     load (3, writeSine ("5.wav", 2000.0, 1));
-    EXPECT_EQ (editor->getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 5.wav 2.wav 3.wav");
+    EXPECT_EQ (getKeptNames(), "4.wav 5.wav 2.wav 3.wav");
 
     choose (editor->createSourceMenu (0), "5.wav");
     tick();
     EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
 }
 
-TEST_F (Editor, UndoBringsAFileBackWhosePlaceAnotherHasTaken)
+TEST_F (Editor, UndoAnalysesAFileAgainWhosePlaceAnotherHasTaken)
 {
     for (int i = 0; i < 4; ++i)
         load (i, writeSine (juce::String (i) + ".wav", 500.0, 1));
 
-    for (const auto* name : { "4.wav", "5.wav" })
-    {
-        juce::Thread::sleep (60);       // or it would be one step
-        load (0, writeSine (name, 2000.0, 1));
-    }
-
-    const auto undoUntil = [&] (const juce::String& text)
-    {
-        while (getSourceText (0) != text && processor.getPresetState().undo())
-            tick();
-
-        tick();
-        return getSourceText (0) == text;
-    };
-
-    EXPECT_TRUE (undoUntil ("4"));
-    EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
-    EXPECT_TRUE (undoUntil ("0"));
-    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
-    EXPECT_TRUE (findItem (editor->createSourceMenu (0), "0.wav")->isTicked);
-
-    // What no step leads back to any more is given up.
-    load (0, writeSine ("6.wav", 2000.0, 1));
-    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_4"), "0.wav");
-    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_5"), "");
-
-    processor.getPresetState().setStringParameters ({ { getFileKey (0), "4.wav" }, { getPathKey (0), "" } });
-    tick();
-    tick();
-    EXPECT_EQ (getSourceText (0), "4 (missing)");
-
-    // The project doesn't grow with each file that was ever tried.
-    for (int i = 7; i < 13; ++i)
-    {
-        juce::Thread::sleep (60);
-        load (0, writeSine (juce::String (i) + ".wav", 2000.0, 1));
-    }
-
-    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_7"), "8.wav");
-    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_8"), "");
-}
-
-TEST_F (Editor, KeepsTheCurveThatAProgramShows)
-{
+    juce::Thread::sleep (60);       // or it would be one step
+    load (0, writeSine ("4.wav", 2000.0, 1));
     auto& state = processor.getPresetState();
 
-    const auto loadOthers = [&]
+    const auto shows = [&] (const juce::String& text, float frequency)
     {
-        for (int i = 0; i < 9; ++i)
-            load (i % 4, writeSine (juce::String (i) + ".wav", 2000.0, 1));
-    };
-
-    const auto expectCurve = [&]
-    {
-        tick();
-        tick();
-        EXPECT_EQ (getSourceText (0), "mix");
-        EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
-    };
-
-    for (const bool saved : { false, true })
-    {
-        SCOPED_TRACE (saved ? "saved" : "edited");
-        load (0, writeSine ("mix.wav", 500.0, 1));
-
-        if (saved)
+        return runMessagesUntil ([&]
         {
-            ASSERT_TRUE (state.saveAsUserPreset ("F"));
-        }
+            tick();
+            const bool hasCurve = std::abs (getPeak (0, frequency).level + 20.0 + windowLossDb) < 0.5;
+            return getSourceText (0) == text && hasCurve != text.contains ("missing");
+        });
+    };
 
-        const int program = state.getParameters().getCurrentProgram();
-        state.setCurrentProgram (1);
-        loadOthers();
+    // The fourth file keeps its curve, so it may be gone.
+    inHome ("4.wav").deleteFile();
 
-        while (state.getParameters().getCurrentProgram() != program && state.undo()) {}
+    while (getSourceText (0) == "4" && state.undo())
+        tick();
 
-        expectCurve();
-    }
+    EXPECT_TRUE (shows ("0", 500.0f));
+    EXPECT_EQ (getKeptNames(), "4.wav 1.wav 2.wav 3.wav");
 
-    loadOthers();
-    state.reloadCurrentPreset();
-    expectCurve();
+    while (getSourceText (0) == "0" && state.redo())
+        tick();
+
+    EXPECT_TRUE (shows ("4", 2000.0f));
+    inHome ("0.wav").deleteFile();
+
+    while (getSourceText (0) == "4" && state.undo())
+        tick();
+
+    EXPECT_TRUE (shows ("0 (missing)", 500.0f));
 }
 
 TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
 {
-    set (processor, getPlotParameter (1, plotVisible), "On");
-
-    // The first one is still being analysed when the second one comes.
-    editor->loadPlotFile (0, writeMix ("v1", 500.0));
-    load (1, writeMix ("v2", 2000.0));
-    load (0, writeMix ("v1", 1000.0));
-    EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
-    EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
-    EXPECT_NEAR (getPeak (1, 2000.0f).level, -20.0 - windowLossDb, 0.5);
-
-    // Projects of older versions don't say where their files were.
-    for (int plot = 0; plot < 2; ++plot)
+    const auto expectFirst = [&] (const char* text, float frequency)
     {
-        processor.setProjectAttribute ("plotSourceFilePath_" + juce::String (plot), {});
-        processor.getPresetState().setStringParameter (getPathKey (plot), {});
-    }
+        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
+        EXPECT_EQ (getSourceText (0), text);
+        EXPECT_NEAR (getPeak (0, frequency).level, -20.0 - windowLossDb, 0.5);
+    };
 
-    load (1, writeMix ("v3", 500.0));
-    EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
-    EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
+    // The next bounce has the name of the one before.
+    load (0, writeMix ("v1", 500.0));
+    juce::Thread::sleep (60);       // or it would be one step
+    load (0, writeMix ("v2", 1000.0));
+    expectFirst ("mix", 1000.0f);
+    EXPECT_EQ (getKeptNames(), "mix.wav");
+
+    ASSERT_TRUE (processor.getPresetState().undo());
+    tick();
+    expectFirst ("mix", 500.0f);
+    ASSERT_TRUE (processor.getPresetState().redo());
+    tick();
+    expectFirst ("mix", 1000.0f);
+
+    // Two at once. The first one is still being analysed when the second one comes.
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    editor->loadPlotFile (0, writeMix ("v2", 1000.0));
+    load (1, writeMix ("v3", 2000.0));
+    expectFirst ("mix", 1000.0f);
+    EXPECT_EQ (getSourceText (1), "mix (2)");
+    EXPECT_NEAR (getPeak (1, 2000.0f).level, -20.0 - windowLossDb, 0.5);
 }
 
 TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
@@ -935,7 +861,7 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
     const int program = processor.getParams().getCurrentProgram();
 
     Instance other;
-    editor = std::make_unique<LumenEditor> (other, false);
+    open (other);
     load (0, writeMix ("v2", 2000.0));
 
     const auto expectFiles = [&] (const juce::String& names)
@@ -949,35 +875,38 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
     };
 
     other.setCurrentProgram (program);
-    expectFiles ("mix (2), saved");
+    expectFiles ("mix, saved");
     EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
     EXPECT_NEAR (getPeak (1, 500.0f).level, -20.0 - windowLossDb, 0.5);
     EXPECT_FALSE (other.getPresetState().isPresetModified());
 
+    // The project loses no curve of its own, not even when its places are full.
+    ASSERT_TRUE (inHome ("v2/mix.wav").deleteFile());
     ASSERT_TRUE (other.getPresetState().undo());
     expectFiles ("mix, Input");
     EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
 
-    // The project keeps its curve, whatever the user tries in between.
-    const auto file = inHome ("v1/mix.wav"), elsewhere = inHome ("elsewhere.wav");
-    ASSERT_TRUE (file.moveFileTo (elsewhere));
+    for (int i = 0; i < 4; ++i)
+        load (i, writeSine (juce::String (i) + ".wav", 2000.0, 1));
 
-    for (int i = 0; i < 9; ++i)
-        load (i % 4, writeSine (juce::String (i) + ".wav", 2000.0, 1));
-
+    const auto kept = getKeptNames();
+    other.setCurrentProgram (0);
     other.setCurrentProgram (program);
-    expectFiles ("mix (2), saved");
+    expectFiles ("mix, saved");
     EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_EQ (getKeptNames(), kept);
 
     // A file that is gone is missed, whatever else has its name; and found once it is back.
+    const auto file = inHome ("v1/mix.wav"), elsewhere = inHome ("elsewhere.wav");
+    ASSERT_TRUE (file.moveFileTo (elsewhere));
     Instance third;
-    editor = std::make_unique<LumenEditor> (third, false);
-    load (0, inHome ("v2/mix.wav"));
+    open (third);
+    load (0, writeMix ("v2", 2000.0));
     third.setCurrentProgram (program);
-    expectFiles ("mix (2) (missing), saved");
+    expectFiles ("mix (missing), saved");
     ASSERT_TRUE (elsewhere.moveFileTo (file));
     editor->mouseEnter (at (PlotPoint { 100.0f, -20.0f }, 0));
-    expectFiles ("mix (2), saved");
+    expectFiles ("mix, saved");
     EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
     editor.reset();
     ASSERT_TRUE (third.getPresetState().deleteUserPreset (program, "With references"));
@@ -1001,7 +930,7 @@ TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
         juce::MemoryBlock project;
         processor.getStateInformation (project);
         Instance other;
-        editor = std::make_unique<LumenEditor> (other, false);
+        open (other);
         editor->loadPlotFile (0, otherFile);
         tick();
         other.setStateInformation (project.getData(), int (project.getSize()));
@@ -1016,58 +945,30 @@ TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
     }
 }
 
-TEST_F (EditorWithClipboard, APastedStateBringsItsFiles)
+TEST_F (EditorWithClipboard, ASharedStateNamesItsFilesWithoutTheirFolders)
 {
-    set (processor, getPlotParameter (1, plotVisible), "On");
     load (0, writeMix ("v1", 500.0));
-    load (1, writeMix ("v2", 1000.0));
     editor->copyStateToClipboard();
+    const auto text = juce::SystemClipboard::getTextFromClipboard();
+    EXPECT_TRUE (text.contains ("mix.wav"));
+    EXPECT_FALSE (text.contains ("v1"));
 
+    // Who has a file of that name sees it.
     Instance other;
-    editor = std::make_unique<LumenEditor> (other, false);
-    load (0, writeMix ("v3", 2000.0));
+    open (other);
+    load (0, writeSine ("other.wav", 1000.0, 1));
+    load (1, writeMix ("v2", 2000.0));
     editor->pasteStateFromClipboard();
-    tick();
-    EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix (2), mix (3)");
-    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
-    EXPECT_NEAR (getPeak (1, 1000.0f).level, -20.0 - windowLossDb, 0.5);
-
-    ASSERT_TRUE (other.getPresetState().undo());
     tick();
     EXPECT_EQ (getSourceText (0), "mix");
     EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
-    editor.reset();
-}
 
-TEST_F (EditorWithClipboard, UndoOfAPasteBringsBackFilesThatHaveTheSamePaths)
-{
-    const auto loadFour = [&] (Instance& instance, double frequency)
-    {
-        for (int plot = 0; plot < numPlots; ++plot)
-        {
-            set (instance, getPlotParameter (plot, plotVisible), "On");
-            load (plot, writeSine (juce::String (plot) + ".wav", frequency * (plot + 1), 1));
-        }
-    };
-
-    const auto showsFour = [&] (float frequency)
-    {
-        for (size_t plot = 0; plot < numPlots; ++plot)
-            EXPECT_NEAR (getPeak (plot, frequency * float (plot + 1)).level, -20.0 - windowLossDb, 2.0) << plot;
-    };
-
-    loadFour (processor, 500.0);
-    editor->copyStateToClipboard();
-
-    Instance other;
-    editor = std::make_unique<LumenEditor> (other, false);
-    loadFour (other, 3000.0);
+    Instance third;
+    open (third);
     editor->pasteStateFromClipboard();
     tick();
-    showsFour (500.0f);
-    ASSERT_TRUE (other.getPresetState().undo());
     tick();
-    showsFour (3000.0f);
+    EXPECT_EQ (getSourceText (0), "mix (missing)");
     editor.reset();
 }
 
@@ -1093,8 +994,7 @@ TEST_F (Editor, AnalysesAFileAnewIfItWasClosedMeanwhile)
 
     for (auto* instance : { &processor, &reopened })
     {
-        editor = std::make_unique<LumenEditor> (*instance, false);
-        tick();
+        open (*instance);
         EXPECT_EQ (getSourceText (0), "long");
         EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
         EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.05);
@@ -1118,7 +1018,7 @@ TEST_F (Editor, KeepsAFilesCurveUntilItsNextVersionIsAnalysed)
 
     for (const float frequency : { 500.0f, 2000.0f })
     {
-        editor = std::make_unique<LumenEditor> (reopened, false);
+        open (reopened);
         EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
         EXPECT_EQ (getSourceText (0), "mix");
         EXPECT_NEAR (getPeak (0, frequency).level, -20.0 - windowLossDb, 0.5);
@@ -1127,48 +1027,28 @@ TEST_F (Editor, KeepsAFilesCurveUntilItsNextVersionIsAnalysed)
     }
 }
 
-TEST_F (EditorWithClipboard, AnalysesAFileAnewWithOtherSettingsWhileItIsTheSame)
+TEST_F (Editor, AFileIsAnalysedOnceWithTheSettingsOfThatMoment)
 {
-    // After a change of the precision a tone is at its level only if it has been analysed again.
+    // After a change of the precision, a tone is at its level only if it is analysed again.
     const double level = -20.0 - windowLossDb, factorOfTwoDb = 10.0 * std::log10 (2.0);
-    const auto comesTo = [&] (double expected)
+    const auto file = writeSine ("mix.wav", 500.0, 1);
+    load (0, file);
+    const auto data = processor.getProjectAttribute ("plotSourceFileData_0");
+    setChoice (processor, fftPrecision, int (Precision::high));
+
+    for (const bool isReopened : { false, true })
     {
-        return runMessagesUntil ([&] { return tick(), std::abs (getPeak (0, 500.0f).level - expected) < 0.5; });
-    };
+        if (isReopened)
+            open();
 
-    load (0, writeSine ("mix.wav", 500.0, 2));
-    tick();
-    editor->copyStateToClipboard();
-    setChoice (processor, fftPrecision, int (Precision::high));
-    EXPECT_TRUE (comesTo (level));
-    setChoice (processor, fftWindowType, int (Window::none));
-    EXPECT_TRUE (comesTo (-20.0));
+        tick();
+        EXPECT_FALSE (editor->getCurves().isLoading (0));
+        EXPECT_NEAR (getPeak (0, 500.0f).level, level - factorOfTwoDb, 0.5);
+    }
 
-    editor->pasteStateFromClipboard();
-    EXPECT_TRUE (comesTo (level));
-    EXPECT_EQ (getSourceText (0), "mix");
-    ASSERT_TRUE (processor.getPresetState().undo());
-    EXPECT_TRUE (comesTo (-20.0));
-
-    editor.reset();
-    setChoice (processor, fftWindowType, int (Window::hann));
-    open();
-    EXPECT_TRUE (comesTo (level));
-    EXPECT_EQ (getSourceText (0), "mix");
-
-    // The next bounce has overwritten it. The other file takes as long.
-    writeSine ("mix.wav", 2000.0, 2);
-    setChoice (processor, fftPrecision, int (Precision::medium));
-    load (1, writeSine ("other.wav", 500.0, 2));
-    EXPECT_TRUE (comesTo (level + factorOfTwoDb));
-
-    // Projects of older versions don't say what they have analysed.
-    load (0, writeSine ("mix.wav", 500.0, 2));
-    EXPECT_TRUE (comesTo (level));
-    processor.setProjectAttribute ("plotSourceFileVersion_0", {});
-    processor.setProjectAttribute ("plotSourceFileSettings_0", {});
-    setChoice (processor, fftPrecision, int (Precision::high));
-    EXPECT_TRUE (comesTo (level - factorOfTwoDb));
+    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileData_0"), data);
+    load (0, file);
+    EXPECT_NEAR (getPeak (0, 500.0f).level, level, 0.5);
 }
 
 /** Makes a file behave as if its drive didn't answer: whoever opens it waits until wakeUp, or for 45 seconds. */
@@ -1214,35 +1094,16 @@ TEST_F (Editor, WaitsForNoDriveUnlessAFileIsLoaded)
         });
     };
 
-    // The first time, the editor was closed during the analysis; then the precision changes.
+    // The editor was closed during the analysis.
     editor->loadPlotFile (0, file);
     editor.reset();
-
-    for (const auto precision : { Precision::medium, Precision::high })
-    {
-        SleepingFile drive (file);
-        open();
-        setChoice (processor, fftPrecision, int (precision));
-        tick();
-        EXPECT_TRUE (runMessagesUntil ([&] { return drive.isAwaited(); }));
-        editor.reset();
-        EXPECT_FALSE (drive.hasHeldUpSomebody());
-        drive.wakeUp();
-        open();
-        EXPECT_TRUE (comesToItsLevel());
-    }
-
-    // The host changes the precision while the user waits for the file.
     SleepingFile drive (file);
-    const auto host = std::async (std::launch::async, [&]
-    {
-        while (! drive.isAwaited())
-            std::this_thread::yield();
-
-        setChoice (processor, fftPrecision, int (Precision::low));
-        drive.wakeUp();
-    });
-    load (0, file);
+    open();
+    EXPECT_TRUE (runMessagesUntil ([&] { return drive.isAwaited(); }));
+    editor.reset();
+    EXPECT_FALSE (drive.hasHeldUpSomebody());
+    drive.wakeUp();
+    open();
     EXPECT_TRUE (comesToItsLevel());
 }
 
@@ -1269,44 +1130,7 @@ TEST_F (Editor, TheLibraryStaysForAThreadThatADriveHoldsUp)
     EXPECT_NE (dlopen (PLUGIN_VST, RTLD_LAZY | RTLD_NOLOAD), nullptr);
 }
 
-TEST_F (EditorWithClipboard, AFileKeepsItsNameWhenItsStateIsCopiedDuringTheAnalysis)
-{
-    const auto paste = [&]
-    {
-        editor->pasteStateFromClipboard();
-        tick();
-        return getSourceText (0);
-    };
-
-    // The second time, the file has a curve already.
-    for (const double frequency : { 500.0, 2000.0 })
-    {
-        editor->loadPlotFile (0, writeSine ("mix.wav", frequency, 60));
-        tick();
-        editor->copyStateToClipboard();
-        EXPECT_EQ (paste(), "mix");
-        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
-        EXPECT_EQ (paste(), "mix");
-        EXPECT_FALSE (editor->getCurves().isLoading (0));
-        EXPECT_NEAR (getPeak (0, float (frequency)).level, -20.0 - windowLossDb, 0.5);
-    }
-
-    // Another instance is analysing another file of that name.
-    editor->loadPlotFile (0, writeSine ("mix.wav", 500.0, 60));
-    tick();
-    editor->copyStateToClipboard();
-    Instance other;
-    editor = std::make_unique<LumenEditor> (other, false);
-    inHome ("other").createDirectory();
-    editor->loadPlotFile (0, writeSine ("other/mix.wav", 2000.0, 60));
-    tick();
-    EXPECT_EQ (paste(), "mix (2)");
-    EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
-    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
-    editor.reset();
-}
-
-TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)
+TEST_F (Editor, WhatCantBeReadChangesNothing)
 {
     load (0, writeSine ("good.wav", 500.0, 1));
     const auto peak = getPeak (0, 500.0f);
@@ -1314,18 +1138,16 @@ TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)
     for (const auto* name : { "damaged.lumen", "damaged.wav", "damaged.ogg" })
         inHome (name).replaceWithText ("3000000000.AAAA");
 
-    juce::MemoryBlock flac;
-    writeSine ("cut.flac", 100.0, 2).loadFileAsData (flac);
-    inHome ("cut.flac").replaceWithData (flac.getData(), flac.getSize() / 2);
+    // Only small letters make the extension of a plot file, so what is saved gets one that can be loaded.
+    editor->savePlotFile (0, inHome ("CAPITALS.LUMEN"));
+    ASSERT_TRUE (inHome ("CAPITALS.LUMEN.lumen").moveFileTo (inHome ("CAPITALS.LUMEN")));
 
-    for (const auto* name : { "damaged.lumen", "damaged.wav", "damaged.ogg", "cut.flac" })
+    for (const auto* name : { "damaged.lumen", "damaged.wav", "damaged.ogg", "CAPITALS.LUMEN", "missing.wav" })
     {
         load (0, inHome (name));
-        const auto* message = juce::Component::getCurrentlyModalComponent();
-        ASSERT_NE (message, nullptr);
-        EXPECT_TRUE (message->getDescription().contains (name));
-        EXPECT_EQ (legend().rows[0]->sourceButton.getButtonText(), "good");
-        EXPECT_EQ (getPeak (0, 500.0f), peak);
+        EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << name;
+        EXPECT_EQ (getSourceText (0), "good") << name;
+        EXPECT_EQ (getPeak (0, 500.0f), peak) << name;
     }
 
     processor.setProjectAttribute ("plotSourceFileData_0", "-1.AAAA");

@@ -5,114 +5,58 @@
 namespace qelt::lumen
 {
 
-/** The records of sound and plot files in the host's project, each under a name. The files needn't exist any more.
-
-    The user is offered four. Further ones stay for as long as something names them that can come back: A or B, or a
-    program; and the last four that a step of undo or redo names. */
+/** The curves of the sound and plot files that plots show. The host's project keeps four, whose files needn't exist any
+    more. Any other is analysed in the background when a plot comes to show it, as after undo or with a preset. */
 class FilePlotStore
 {
 public:
     explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
 
-    /** The names of the four; empty for a free place. */
-    juce::StringArray getOfferedNames() const;
-
-    /** A record that is missing or damaged comes as an empty one of that name. If an editor was closed during the
-        analysis of its file, that begins again in the background.
-
-        A record of another precision or window is replaced there, too, unless the file has changed since. */
-    PlotData::Ptr find (const juce::String& name);
-
-    /** A preset may come from another project, in which its files had other names. The plots that say where their files
-        are get the names of those files here. A file that the project lacks is analysed in the background. */
-    void findFiles (LumenState&);
-
-    /** Where the file was when it was loaded. Empty if that isn't known. */
-    juce::String getPath (const juce::String& name) const;
-
-    //==============================================================================
-    /** What plots call this file: its name, with a number if they know another file by that name. */
-    juce::String chooseName (const juce::File&, int plot, const LumenState&) const;
-
-    /** For a plot that is about to show the file, which is analysed in the background and stored by `takeNews`. */
-    juce::Result load (const juce::File&, const juce::String& name, int plot, const LumenState&);
-
-    /** Whether the file is still being analysed, and not only anew with other settings. */
-    bool isLoading (const juce::String& name) const;
-
-    struct News
+    struct Place
     {
-        std::vector<PlotData::Ptr> records;             // new ones, also under names that had another record
-        bool projectHasChanged = false;
+        juce::String name;          // empty if the place is free
+        juce::String path;          // the name, if nobody knows where the file was
     };
 
-    /** What has come since the last call. */
-    News takeNews (const LumenState&);
+    /** What the project keeps. */
+    std::array<Place, 4> getPlaces() const;
 
-    //==============================================================================
-    /** A copied state only names its files. Their records are kept in the process until the next state is copied. */
-    void keepForPaste (const juce::String& stateText, const LumenState&) const;
+    /** A state that somebody has shared only names its files. Its plots get the paths of ours. */
+    void findPaths (LumenState&) const;
 
-    /** Stores the files of a copied state that is about to be loaded. The state gets the names that they have here. */
-    void takeCopiedFiles (const juce::String& stateText, juce::XmlElement&, const LumenState&);
+    /** A file for that plot. Returns the plot's name for it, or an empty one if it can't be analysed. */
+    juce::String load (const juce::File&, int plot, const LumenState&);
+
+    /** Once a tick. Says whether the project has changed. */
+    bool update (const LumenState&);
+
+    /** For a file that a plot showed in the last update. The record is empty if there is none, and grows during the
+        analysis. */
+    PlotData::Ptr getRecord (const juce::String& path) const    { return files.at (path).record; }
+
+    bool isLoading (const juce::String& path) const;
+    bool isMissing (const juce::String& path) const;
+
+    /** Looks for missing files again. */
+    void retry();
 
 private:
-    struct Record
+    struct File
     {
-        /** Whether one may replace the other: they show the same sound, and don't wait for different files. */
-        bool isSameAs (const Record& other) const
-        {
-            return (data == other.data || isOfSameFile (other)) && isPending == other.isPending
-                && (! isPending || path == other.path);
-        }
-
-        bool isOfSameFile (const Record& other) const
-        {
-            return path == other.path && fileVersion == other.fileVersion && fileVersion.isNotEmpty();
-        }
-
-        juce::String name, path, data;
-        bool isPending = false;         // the file is still to be analysed; any data is that of its former version
-        juce::String fileVersion;       // the file's size and time when it was analysed; empty if that isn't known
-        juce::String settings;          // those of the analysis
+        juce::String name;
+        PlotData::Ptr record = std::make_shared<PlotData>();
+        std::unique_ptr<AnalyzerThread> thread;         // null once the analysis is over
     };
 
-    struct Analysis
-    {
-        Record record;                  // what will be stored, but for the data
-        std::unique_ptr<AnalyzerThread> thread;
-        bool isRenewal = false;         // of the same file with other settings
-        bool isGivenUp = false;         // another one is due
-    };
-
-    struct Settings
-    {
-        Precision precision;
-        Window window;
-        juce::String text;              // as records keep it
-    };
-
-    struct CopiedFiles;
-    static CopiedFiles& getCopiedFiles();
-
-    Record read (int place) const;
-    void write (int place, const Record&);
-
-    /** A free place has a record without a name. */
-    std::vector<Record> readAll() const;
-
-    static const Record* findRecord (const std::vector<Record>&, const juce::String& name, const juce::String& path);
-
-    void store (const Record&, const LumenState&);
-    std::optional<int> findPlace (const Analysis&) const;
-    Settings getSettings() const;
-    void analyseIfDue (const Record&);
-    juce::Result analyse (const juce::File&, const juce::String& name);
-    void analyseInBackground (const Record& former, const Settings&);
+    juce::String getItem (int place, const char* item) const;
+    void setItem (int place, const char* item, const juce::String& text);
+    std::optional<int> findPlace (const juce::String& path) const;
+    File open (const LumenState::Plot&, const LumenState&) const;
+    bool store (const juce::String& path, const File&);
 
     QeltProcessor& processor;
-    std::map<juce::String, Analysis> analyses;          // by the names of the files
-    std::vector<PlotData::Ptr> newRecords;              // that need no analysis
+    int project = processor.getNumProjectsLoaded();     // the one that the files belong to
+    std::map<juce::String, File> files;                 // by their paths
 };
 
 } // namespace qelt::lumen

@@ -309,19 +309,19 @@ void LumenEditor::timerThreadCallback()
     const double now = juce::Time::getMillisecondCounterHiRes();
     const int settingsChanges = presetState.getSettings().getChangeCount();
     const bool settingsChanged = std::exchange (seenSettingsChanges, settingsChanges) != settingsChanges;
-    const int projectsLoaded = lumenProcessor.getNumProjectsLoaded();
-    const bool hasNewProject = std::exchange (seenProjectsLoaded, projectsLoaded) != projectsLoaded;
     const auto parameters = LumenState::read (lumenProcessor);
     const auto before = state;
 
-    if (std::exchange (seenParameters, parameters) != parameters || hasNewProject)
+    if (std::exchange (seenParameters, parameters) != parameters)
     {
         state = parameters;
-        fileStore.findFiles (state);
+        fileStore.findPaths (state);
     }
 
     for (auto& plot : state.plots)
         plot.isMissing = curves.isSourceMissing (plot);
+
+    curves.setPaused (frozen || inspectionHold, display.plot);
 
     if (settingsChanged)
         applySettings();
@@ -333,10 +333,12 @@ void LumenEditor::timerThreadCallback()
         applyWeighting();
     }
 
-    if (hasNewProject)
-        applyProject();
-
-    curves.setPaused (frozen || inspectionHold);
+    // The host has loaded a preset or a snapshot into the open editor. The window keeps its size.
+    if (state.project != before.project)
+    {
+        loadReferenceLine();
+        placeLegend();
+    }
 
     if (curves.advance (settings.resetOnPlayback))
         juce::MessageManager::callAsync (whileOpen ([this] { lumenProcessor.refreshHostDisplay(); }));
@@ -351,22 +353,10 @@ void LumenEditor::timerThreadCallback()
     VeldenhausEditor::timerThreadCallback();
 }
 
-/** The host has loaded a preset or a snapshot into the open editor. The window keeps its size. */
-void LumenEditor::applyProject()
+void LumenEditor::removePrivateTexts (juce::XmlElement& shared) const
 {
-    curves.reloadFiles();
-    loadReferenceLine();
-    placeLegend();
-}
-
-void LumenEditor::stateWasCopied (const juce::String& text)
-{
-    fileStore.keepForPaste (text, state);
-}
-
-void LumenEditor::stateIsPasted (const juce::String& text, juce::XmlElement& pasted)
-{
-    fileStore.takeCopiedFiles (text, pasted, state);
+    for (int plot = 0; plot < numPlots; ++plot)
+        shared.removeAttribute (getPathKey (plot));
 }
 
 void LumenEditor::applySettings()
@@ -458,8 +448,7 @@ void LumenEditor::updateControlStates()
     for (int i = 0; auto* row : legendPanel.rows)
     {
         const auto& plot = state.plots[size_t (i)];
-        const bool isFile = plot.source == sourceIsFile;
-        const bool hasOneCurve = ! curves.getView (i++).storesCurvePerDecode() && isFile;
+        const bool isFile = plot.source == sourceIsFile, hasOneCurve = curves.showsSingleCurve (size_t (i++));
 
         const auto dim = [&] (Component& control, bool isIdle = false)
         {

@@ -30,7 +30,7 @@ public:
 
     juce::PopupMenu createSourceMenu (int plot);
 
-    /** A sound file or a plot file becomes the plot's source. A failure is shown, and changes nothing. */
+    /** A sound file or a plot file becomes the plot's source. One that can't be read changes nothing. */
     void loadPlotFile (int plot, const juce::File&);
 
     void savePlotFile (int plot, const juce::File&);
@@ -63,8 +63,7 @@ private:
     void applyScaleToComponents() override;
     void resizeForScale() override;
     void updateControlStates() override;
-    void stateWasCopied (const juce::String& text) override;
-    void stateIsPasted (const juce::String& text, juce::XmlElement&) override;
+    void removePrivateTexts (juce::XmlElement& state) const override;
     void registerHelpAreas (DynamicHelpOverlay&) override;
 
     std::optional<double> getCustomDefault (const char* dimension) const;
@@ -79,7 +78,6 @@ private:
     void loadReferenceLine();
     void storeReferenceLine();
 
-    void applyProject();
     void applySettings();
     void applyState();
     void applyWeighting();
@@ -113,7 +111,7 @@ private:
     void showWeightingMenu();
     void comboButtonStepped (SubMenuComboButton&, int step) override;
 
-    void setSource (int plot, PlotSource, const juce::String& name = {});
+    void setSource (int plot, PlotSource, const juce::String& name = {}, const juce::String& path = {});
     void swapPlots (int a, int b);
     void chooseFile (const juce::String& title, const juce::String& wildcard, int flags,
                      std::function<void (juce::File)>);
@@ -122,9 +120,9 @@ private:
 
     //==============================================================================
     LumenProcessor& lumenProcessor;
-    LumenState seenParameters, state;       // the state has the project's own names for the files that plots show
+    LumenState seenParameters, state;       // the state also has the files' paths
     LumenSettings settings;
-    int seenSettingsChanges = -1, seenProjectsLoaded = lumenProcessor.getNumProjectsLoaded();
+    int seenSettingsChanges = -1;
     double lastTickMs = 0.0;
 
     FilePlotStore fileStore { lumenProcessor };

@@ -57,6 +57,7 @@ LumenState LumenState::read (LumenProcessor& processor)
     state.hasSidechain = meters.sidechainIsActive;
     state.binWidth = meters.binWidth;
     state.sampleRate = processor.getAnalysisSampleRate();
+    state.project = processor.getNumProjectsLoaded();
 
     for (int i = 0; i < numPlots; ++i)
     {

@@ -29,7 +29,7 @@ struct LumenState
         bool visible = false;
         PlotSource source = sourceIsInput;
         juce::String sourceName;        // of the instance or the file, else empty
-        juce::String filePath;          // empty if it isn't known
+        juce::String filePath;          // see FilePlotStore::findPaths
         bool isMissing = false;         // that instance or file is gone
         Smoothing smoothing {};
         bool isMono = false;            // the source has one channel, and nothing to decode
@@ -58,6 +58,7 @@ struct LumenState
     bool masking = false, maskingInverted = false, ridgeLines = false, auditoryBandwidth = false;
     bool hasSidechain = false;
     double sampleRate = 0.0, binWidth = 0.0;
+    int project = 0;                                // how many projects the host had loaded
 };
 
 /** What the user has chosen for all instances. */

@@ -24,33 +24,11 @@ static bool showsAnotherSound (const LumenState::Plot& before, const LumenState:
     return ! isRenamed && ! now.shows (before.source, before.sourceName);
 }
 
-/** A plot that has moved takes along what it has gathered. */
-void PlotCurves::followMovedPlots (LumenState& old)
-{
-    const auto hasChanged = [&] (size_t plot) { return state.plots[plot] != old.plots[plot]; };
-
-    for (size_t to = 0; to < plots.size(); ++to)
-        for (size_t from = to + 1; from < plots.size(); ++from)
-        {
-            if (! hasChanged (to) || ! hasChanged (from) || state.plots[to] != old.plots[from])
-                continue;
-
-            std::swap (old.plots[to], old.plots[from]);
-            std::swap (plots[to], plots[from]);
-
-            if (pause)
-                std::swap ((*pause)[to], (*pause)[from]);
-
-            for (const size_t moved : { to, from })
-                plots[moved].isStale = plots[moved].maskingIsNew = true;
-        }
-}
-
 void PlotCurves::setState (const LumenState& newState)
 {
-    auto old = std::exchange (state, newState);
+    const auto old = std::exchange (state, newState);
+    auto& [grid, weighting, views] = live;
     const bool isFirst = grid.size() == 0;
-    followMovedPlots (old);
 
     if (state.sampleRate != old.sampleRate || state.binWidth != old.binWidth)
     {
@@ -60,21 +38,9 @@ void PlotCurves::setState (const LumenState& newState)
 
         for (size_t i = 0; i < plots.size(); ++i)
         {
-            plots[i].live.view.setGrid (grid);
+            views[i].setGrid (grid);
             plots[i].masking.assign (grid.size(), 0.0);
             plots[i].maskingIsNew = true;
-
-            // The curve is gone with its bands, but not the sound.
-            if (pause)
-            {
-                auto& then = (*pause)[i];
-                then.view.setGrid (grid);
-
-                if (then.spectrum != nullptr)
-                    then.view.settleOn (*then.spectrum);
-
-                updateHeldView (i);
-            }
         }
     }
 
@@ -82,7 +48,7 @@ void PlotCurves::setState (const LumenState& newState)
     {
         const auto& now = state.plots[i];
         const auto& before = old.plots[i];
-        auto& [view, spectrum] = plots[i].live;
+        auto& view = views[i];
 
         if (now == before && ! isFirst)
             continue;
@@ -91,100 +57,43 @@ void PlotCurves::setState (const LumenState& newState)
         view.setDetection (now.detection, now.timing);
         view.setSmoothing (now.smoothing);
 
-        const auto* record = view.getStoredData();
         const bool hasNewSource = showsAnotherSound (before, now);
 
-        if (now.source == sourceIsFile && (record == nullptr || record->name != now.sourceName))
+        // An infinite hold would never forget what another source or decode has put into it.
+        if (now.source != sourceIsFile
+             && (hasNewSource || (now.decode != before.decode && now.timing == Timing::infinite)))
         {
-            view.setStoredData (fileStore.find (now.sourceName));
-        }
-        else if (now.source != sourceIsFile
-                 && (hasNewSource || (now.decode != before.decode && now.timing == Timing::infinite)))
-        {
-            // An infinite hold would never forget what another source or decode has put into it.
             view.setStoredData (nullptr);
             view.setGrid (grid);
         }
 
         if (! now.visible || hasNewSource)
-            spectrum = nullptr;
-
-        if (pause)
-            updateHeldView (i);
+            plots[i].lastSerial.reset();
     }
-
-    // The sounds are analysed anew.
-    if (! isFirst && (state.precision != old.precision || state.window != old.window))
-        reloadFiles();
 
     maskingIsDue = true;
 }
 
 //==============================================================================
-void PlotCurves::setPaused (bool shouldBePaused)
+void PlotCurves::setPaused (bool shouldBePaused, MagnitudePlot& display)
 {
-    if (shouldBePaused == pause.has_value())
+    if (shouldBePaused == held.has_value())
         return;
 
-    pause.reset();
-
-    if (shouldBePaused)
-        pause.emplace (plots.size());
+    held = shouldBePaused ? std::optional (live) : std::nullopt;
 
     for (size_t i = 0; i < plots.size(); ++i)
     {
-        if (pause)
-            (*pause)[i] = { plots[i].live, state.plots[i] };
+        plots[i].isStale = plots[i].maskingIsNew = true;
 
-        plots[i].held = plots[i].live.view;
-        plots[i].isStale = true;
+        // The curve of a hidden plot is older than this moment.
+        if (held && ! state.plots[i].visible)
+        {
+            held->views[i].setStoredData (nullptr);
+            held->views[i].reset();
+            display.setCurve (i, {}, {}, floorDb);
+        }
     }
-
-    maskingIsDue = true;
-}
-
-/** The source's sound when the pause began; null if nobody heard it. */
-const PlotCurves::Moment* PlotCurves::findHeldSound (const LumenState::Plot& plot) const
-{
-    const auto found = std::ranges::find_if (*pause, [&] (const Moment& then)
-    {
-        return then.spectrum != nullptr && plot.shows (then.settings.source, then.settings.sourceName);
-    });
-
-    return found != pause->end() ? &*found : nullptr;
-}
-
-/** The curve is the one that was shown when the pause began, or is made anew of that moment's sound. */
-void PlotCurves::updateHeldView (size_t plot)
-{
-    const auto& now = state.plots[plot];
-    const auto& then = (*pause)[plot];
-    auto& held = plots[plot].held;
-    held = then.view;
-    held.setStoredData (nullptr);
-    held.setDecode (now.getUsedDecode());
-    held.setDetection (now.detection, now.timing);
-
-    // Infinite timing has the totals of both detections.
-    const bool keepsCurve = then.spectrum != nullptr && now.shows (then.settings.source, then.settings.sourceName)
-                         && now.decode == then.settings.decode && now.timing == then.settings.timing
-                         && (now.detection == then.settings.detection || now.timing == Timing::infinite);
-
-    if (! keepsCurve)
-    {
-        held.reset();
-
-        if (const auto* sound = findHeldSound (now))
-            held.settleOn (*sound->spectrum);
-    }
-
-    held.setSmoothing (now.smoothing);
-    plots[plot].isStale = true;
-}
-
-const AnalyserView& PlotCurves::getView (size_t plot) const
-{
-    return showsHeldView (plot) ? plots[plot].held : plots[plot].live.view;
 }
 
 bool PlotCurves::isSourceMissing (const LumenState::Plot& settings) const
@@ -192,12 +101,12 @@ bool PlotCurves::isSourceMissing (const LumenState::Plot& settings) const
     if (settings.source == sourceIsPlugin)
         return Instances::get().isInstanceNameFree (settings.sourceName);
 
-    return settings.source == sourceIsFile && ! fileStore.isLoading (settings.sourceName)
-        && std::ranges::any_of (plots, [&] (const Plot& plot)
-           {
-               const auto* record = plot.live.view.getStoredData();
-               return record != nullptr && record->name == settings.sourceName && record->frequencies.empty();
-           });
+    return settings.source == sourceIsFile && fileStore.isMissing (settings.filePath);
+}
+
+bool PlotCurves::showsSingleCurve (size_t plot) const
+{
+    return state.plots[plot].source == sourceIsFile && ! live.views[plot].storesCurvePerDecode();
 }
 
 //==============================================================================
@@ -208,7 +117,7 @@ bool PlotCurves::updateWeighting()
     if (std::exchange (weightingAndProgram, wanted) == wanted)
         return false;
 
-    weighting.setWeighting (Weighting::fromParameter (wanted.first), wanted.second);
+    live.weighting.setWeighting (Weighting::fromParameter (wanted.first), wanted.second);
 
     for (auto& plot : plots)
         plot.isStale = true;
@@ -218,16 +127,26 @@ bool PlotCurves::updateWeighting()
 
 void PlotCurves::reset()
 {
-    for (auto& plot : plots)
-        plot.live.view.reset();
+    for (auto& view : live.views)
+        view.reset();
 }
 
 bool PlotCurves::advance (bool resetOnPlayback)
 {
-    const auto news = fileStore.takeNews (state);
+    const bool projectHasChanged = fileStore.update (state);
 
-    for (const auto& record : news.records)
-        show (record);
+    for (size_t i = 0; i < plots.size(); ++i)
+    {
+        if (state.plots[i].source != sourceIsFile)
+            continue;
+
+        if (const auto record = fileStore.getRecord (state.plots[i].filePath);
+            record.get() != live.views[i].getStoredData())
+        {
+            live.views[i].setStoredData (record);
+            maskingIsDue = true;
+        }
+    }
 
     takeSpectra (resetOnPlayback);
 
@@ -236,9 +155,9 @@ bool PlotCurves::advance (bool resetOnPlayback)
 
     for (size_t i = 0; i < plots.size(); ++i)
         if (state.plots[i].visible)
-            plots[i].live.view.advance();
+            live.views[i].advance();
 
-    return news.projectHasChanged;
+    return projectHasChanged;
 }
 
 void PlotCurves::takeSpectra (bool resetOnPlayback)
@@ -254,7 +173,7 @@ void PlotCurves::takeSpectra (bool resetOnPlayback)
     for (size_t i = 0; i < plots.size(); ++i)
     {
         const auto source = state.plots[i].source;
-        auto& live = plots[i].live;
+        auto& view = live.views[i];
 
         if (! state.plots[i].visible || source == sourceIsFile)
             continue;
@@ -264,7 +183,7 @@ void PlotCurves::takeSpectra (bool resetOnPlayback)
 
         // A plot that has just been shown begins with the last one.
         if (! spectra.empty())
-            removeSeen (spectra, live.spectrum != nullptr ? live.spectrum->serial : spectra.back()->serial - 1);
+            removeSeen (spectra, plots[i].lastSerial.value_or (spectra.back()->serial - 1));
 
         if (spectra.empty())
             continue;
@@ -272,20 +191,14 @@ void PlotCurves::takeSpectra (bool resetOnPlayback)
         for (const auto& spectrum : spectra)
         {
             // A large block brings the first moment of a playback together with the end of what went before.
-            if (resetOnPlayback && spectrum->playback != live.view.getPlayback())
-                live.view.reset();
+            if (resetOnPlayback && spectrum->playback != view.getPlayback())
+                view.reset();
 
-            live.view.addSpectrum (*spectrum);
+            view.addSpectrum (*spectrum);
         }
 
-        live.spectrum = spectra.back();
+        plots[i].lastSerial = spectra.back()->serial;
         maskingIsDue = true;
-
-        if (pause && findHeldSound (state.plots[i]) == nullptr)
-        {
-            pause->push_back ({ live, state.plots[i] });
-            updateHeldView (i);
-        }
     }
 }
 
@@ -293,26 +206,25 @@ void PlotCurves::updateMasking()
 {
     static constexpr double recoveryDbPerSecond = 600.0;
 
+    const auto& grid = live.grid;
     maskingModel.setFrequencies (grid.getFrequencies());
     maskingSum.assign (grid.size(), 0.0);
-
-    // A sound masks once, as loud as in the loudest of its plots. Others may show a channel in which it is silent.
-    std::map<std::pair<PlotSource, juce::String>, std::vector<double>> sounds;
 
     for (size_t i = 0; i < plots.size(); ++i)
     {
         const auto& plot = state.plots[i];
 
-        if (! plot.visible || plot.source == sourceIsFile)
-            continue;
+        const auto isLive = [] (const LumenState::Plot& p) { return p.visible && p.source != sourceIsFile; };
 
-        auto& loudest = sounds[{ plot.source, plot.sourceName }];
-        loudest.resize (grid.size());
-        std::ranges::transform (loudest, getView (i).getBandPower(), loudest.begin(), std::ranges::max);
+        // Most likely the same sound, which masks once.
+        const auto isLikeIt = [&] (const LumenState::Plot& earlier)
+        {
+            return isLive (earlier) && (earlier.source == plot.source || earlier.decode == plot.decode);
+        };
+
+        if (isLive (plot) && std::ranges::none_of (std::span (state.plots).first (i), isLikeIt))
+            std::ranges::transform (maskingSum, live.views[i].getBandPower(), maskingSum.begin(), std::plus());
     }
-
-    for (const auto& [_, power] : sounds)
-        std::ranges::transform (maskingSum, power, maskingSum.begin(), std::plus());
 
     maskingModel.computeThreshold (maskingSum, maskingThreshold);
     const double now = juce::Time::getMillisecondCounterHiRes();
@@ -323,7 +235,7 @@ void PlotCurves::updateMasking()
         if (! state.plots[i].visible)
             continue;
 
-        const auto& power = getView (i).getBandPower();
+        const auto& power = live.views[i].getBandPower();
         auto& masking = plots[i].masking;
         plots[i].maskingIsNew = true;
 
@@ -338,14 +250,18 @@ void PlotCurves::updateMasking()
 
 void PlotCurves::showIn (MagnitudePlot& display)
 {
+    if (held)
+        return;
+
+    auto& [grid, weighting, views] = live;
+
     for (size_t i = 0; i < plots.size(); ++i)
     {
         auto& plot = plots[i];
+        auto& view = views[i];
 
         if (! state.plots[i].visible)
             continue;
-
-        auto& view = showsHeldView (i) ? plot.held : plot.live.view;
 
         if (view.takeChanged() | std::exchange (plot.isStale, false))
         {
@@ -359,27 +275,9 @@ void PlotCurves::showIn (MagnitudePlot& display)
 }
 
 //==============================================================================
-void PlotCurves::show (const PlotData::Ptr& record)
-{
-    // A plot that is about to be switched to this file may still hold an older record of its name.
-    for (auto& plot : plots)
-        if (const auto* held = plot.live.view.getStoredData(); held != nullptr && held->name == record->name)
-            plot.live.view.setStoredData (record);
-
-    maskingIsDue = true;
-}
-
-void PlotCurves::reloadFiles()
-{
-    for (auto& plot : plots)
-        if (const auto* held = plot.live.view.getStoredData())
-            plot.live.view.setStoredData (fileStore.find (held->name));
-
-    maskingIsDue = true;
-}
-
 juce::String PlotCurves::getTableText() const
 {
+    const auto& [grid, weighting, views] = getShown();
     std::vector<std::vector<double>> columns;
     juce::MemoryOutputStream text;
     text << "Freq";
@@ -390,7 +288,7 @@ juce::String PlotCurves::getTableText() const
         if (const auto& plot = state.plots[i]; plot.visible)
         {
             auto& column = columns.emplace_back();
-            getView (i).getCurve (weighting.getCurve(), column);
+            views[i].getCurve (weighting.getCurve(), column);
             const auto lastSound = std::find_if (column.rbegin(), column.rend(),
                                                  [] (double x) { return x > hiddenDb; });
             numRows = std::max (numRows, size_t (column.rend() - lastSound));

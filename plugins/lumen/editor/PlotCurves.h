@@ -19,76 +19,63 @@ public:
 
     /** Says whether the weighting or its program is a new one. */
     bool updateWeighting();
-    const juce::String& getScriptError() const      { return weighting.getLastScriptError(); }
+    const juce::String& getScriptError() const      { return live.weighting.getLastScriptError(); }
 
     /** Once a tick: takes what the sources have, and moves the curves on. Live sound can begin anew with each playback.
         Says whether the project has changed. */
     bool advance (bool resetOnPlayback);
 
-    /** Hands over the curves that have changed. */
+    /** Hands over the curves that have changed, unless there is a pause. */
     void showIn (MagnitudePlot&);
 
-    /** During a pause the plots of live sound show what was heard when it began, with all that the user changes
-        meanwhile. The sources are heard on in the background. */
-    void setPaused (bool);
+    /** During a pause the sources are heard on in the background. */
+    void setPaused (bool, MagnitudePlot&);
 
     /** Forgets the holds and means of live sound. */
     void reset();
 
     //==============================================================================
-    /** Takes the records of the plots that show files from the project again. */
-    void reloadFiles();
-
     /** Whether the file that the plot shows is still being analysed. */
-    bool isLoading (int plot) const     { return fileStore.isLoading (state.plots[size_t (plot)].sourceName); }
+    bool isLoading (int plot) const     { return fileStore.isLoading (state.plots[size_t (plot)].filePath); }
 
     /** Whether the instance or the file is gone that the plot is to show. */
     bool isSourceMissing (const LumenState::Plot&) const;
 
-    /** What the plot shows. */
-    const AnalyserView& getView (size_t plot) const;
+    /** Whether the plot shows a file for which the decode and the detection make no difference. */
+    bool showsSingleCurve (size_t plot) const;
+
+    /** The curve that is shown, for a plot file. */
+    PlotData copyToPlotData (size_t plot) const     { return getShown().views[plot].copyToPlotData(); }
 
     /** The visible curves: a column each, between tabs. */
     juce::String getTableText() const;
 
 private:
-    /** The sound of a plot's source, and what the plot makes of it. */
-    struct Heard
+    struct Curves
     {
-        AnalyserView view;
-        Spectrum::Ptr spectrum;         // the last one; null before the first, and for a file
+        DisplayGrid grid;
+        WeightingCurve weighting;
+        std::array<AnalyserView, numPlots> views;
     };
 
     struct Plot
     {
-        Heard live;
-        AnalyserView held;              // shown during a pause, unless the source is a file
+        std::optional<juce::int64> lastSerial;          // of the live spectra
         std::vector<double> masking;
         bool isStale = true, maskingIsNew = true;
     };
 
-    /** One plot when a pause began. */
-    struct Moment : Heard
-    {
-        LumenState::Plot settings;
-    };
-
-    bool showsHeldView (size_t plot) const      { return pause && state.plots[plot].source != sourceIsFile; }
-    const Moment* findHeldSound (const LumenState::Plot&) const;
-    void updateHeldView (size_t plot);
-    void followMovedPlots (LumenState& old);
-    void show (const PlotData::Ptr&);
+    const Curves& getShown() const      { return held ? *held : live; }
     void takeSpectra (bool resetOnPlayback);
     void updateMasking();
 
     LumenProcessor& processor;
     LumenState state;
     FilePlotStore& fileStore;
-    DisplayGrid grid;
-    WeightingCurve weighting;
+    Curves live;
+    std::optional<Curves> held;                         // those that a pause shows
     std::optional<std::pair<int, juce::String>> weightingAndProgram;
     std::array<Plot, numPlots> plots;
-    std::optional<std::vector<Moment>> pause;           // one for each plot, then those of sources chosen meanwhile
     std::vector<double> levels;
 
     AuditoryMaskingModel maskingModel;

@@ -174,38 +174,6 @@ TEST (SpectrumAnalysis, DualResolutionFollowsWhatSetsIn)
     EXPECT_TRUE (has (10000.0));
 }
 
-TEST (SpectrumAnalysis, NoiseHasTheSameLevelInBothResolutions)
-{
-    juce::Random random (1);
-    const auto settings = getAnalysisSettings (sampleRate, Precision::high, Window::hann);
-    auto singleSettings = settings;
-    singleSettings.dualResolution = false;
-    SpectrumAnalysis analyses[2];
-    analyses[0].prepare (settings);
-    analyses[1].prepare (singleSettings);
-    double meanPower[2] {};
-
-    // Noise rises suddenly in some bin all the time.
-    for (int i = 0; i < 10 * int (sampleRate); ++i)
-    {
-        const S_Sample x (random.nextDouble() - 0.5, random.nextDouble() - 0.5);
-
-        for (int a = 0; a < 2; ++a)
-        {
-            if (Spectrum spectrum; analyses[a].push (x) && i > int (sampleRate))
-            {
-                analyses[a].makeSpectrum (spectrum);
-
-                for (size_t bin = 0; bin + 1 < spectrum.bins.size(); ++bin)
-                    meanPower[a] += getPower (spectrum, bin)
-                                  * (spectrum.frequencies[bin + 1] - spectrum.frequencies[bin]);
-            }
-        }
-    }
-
-    EXPECT_NEAR (10.0 * std::log10 (meanPower[0] / meanPower[1]), 0.0, 0.2);
-}
-
 //==============================================================================
 /** Sound for a number of blocks; each lane is a bin's sine. */
 static void play (FftAnalyser& analyser, int numBlocks, int& position, double offset = 0.0)

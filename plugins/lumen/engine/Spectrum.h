@@ -1,6 +1,5 @@
 #pragma once
 #include "qelt/dsp/Lanes.h"
-#include <algorithm>
 #include <juce_core/juce_core.h>
 #include <vector>
 
@@ -20,13 +19,6 @@ struct Spectrum : juce::ReferenceCountedObject
     {
         S_Sample getPower() const       { return real * real + imaginary * imaginary; }
 
-        /** Whether both channels are below all that a plot can show. */
-        bool isSilent() const
-        {
-            const auto power = getPower();
-            return std::max (power[0], power[1]) <= silentPower;
-        }
-
         S_Sample real, imaginary;
     };
 
@@ -34,8 +26,6 @@ struct Spectrum : juce::ReferenceCountedObject
 
     /** The spectrum in a var, or null if the var holds none. */
     static const Spectrum* from (const juce::var& value)   { return dynamic_cast<const Spectrum*> (value.getObject()); }
-
-    bool isSilent() const               { return std::ranges::all_of (bins, &Bin::isSilent); }
 
     juce::int64 serial = 0;                 // grows with each live spectrum in the process
     int playback = 0;                       // grows each time the source's host starts to play, or prepares for it

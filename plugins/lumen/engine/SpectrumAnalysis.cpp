@@ -1,5 +1,4 @@
 #include "lumen/engine/SpectrumAnalysis.h"
-#include <numbers>
 
 namespace qelt
 {
@@ -76,11 +75,10 @@ void SpectrumAnalysis::makeSpectrum (Spectrum& spectrum)
             addBin (spectrum, i, frame.getBin (i));
 }
 
-/** Where a sound has just set in, the short frame has one bin that tells more than two of the long one. The bin stands
-    for both of them, so it gets the power that each would have: half. */
+/** Where a sound has just set in, the short frame has one bin that tells more than two of the long one. */
 void SpectrumAnalysis::mergeFrames (Spectrum& spectrum)
 {
-    static constexpr double suddenRise = 10.0, shareOfAmplitude = 1.0 / std::numbers::sqrt2;
+    static constexpr double suddenRise = 10.0;
 
     shortFrame.transform (&history[size_t (writeIndex - shortFrame.getSize())]);
     addBin (spectrum, 0, frame.getBin (0));
@@ -93,7 +91,7 @@ void SpectrumAnalysis::mergeFrames (Spectrum& spectrum)
 
         if (wasSilent || power[0] > suddenRise * before[0] || power[1] > suddenRise * before[1])
         {
-            addBin (spectrum, 2 * i - 1, { bin.real * shareOfAmplitude, bin.imaginary * shareOfAmplitude });
+            addBin (spectrum, 2 * i - 1, bin);
         }
         else
         {

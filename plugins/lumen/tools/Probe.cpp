@@ -40,9 +40,10 @@ struct SoundSpectrum
 
         for (size_t i = 0; i < spectrum.bins.size(); ++i)
         {
-            // With dual resolution some stand for two, with the power of each.
+            // With dual resolution some stand for two.
             const size_t index = getIndex (i), width = juce::jlimit (size_t (1), size_t (2), getIndex (i + 1) - index);
-            const double power = getPower (spectrum.bins[i].real) + getPower (spectrum.bins[i].imaginary);
+            const double power = (getPower (spectrum.bins[i].real) + getPower (spectrum.bins[i].imaginary))
+                               / double (width);
 
             for (size_t k = index; k < index + width; ++k)
             {

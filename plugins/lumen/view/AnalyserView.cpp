@@ -79,7 +79,6 @@ void AnalyserView::reset()
     dcValuesMissing = dcLength / 2 + 1;
     dcSum = 0.0;
     dcCount = 0;
-    waiting = {};
     dcFilter = floorDb;
     changed = true;
 }
@@ -102,7 +101,6 @@ void AnalyserView::setDetection (Detection newDetection, Timing newTiming)
             getPowers (hold);
             sum = hold;
             count = std::ranges::any_of (sum, [] (double power) { return power > Spectrum::silentPower; }) ? 1 : 0;
-            waiting = {};
         }
 
         for (size_t i = 0; i < grid.size(); ++i)
@@ -208,14 +206,6 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy,
     return mix (spectrum.mean);
 }
 
-void AnalyserView::countWaiting()
-{
-    count += waiting.count;
-    dcCount += waiting.count;
-    dcSum += waiting.dcSum;
-    waiting = { .hasSounded = true };
-}
-
 void AnalyserView::addSpectrum (const Spectrum& spectrum)
 {
     if (spectrum.bins.empty())
@@ -228,20 +218,9 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
     const bool peak = detection == Detection::peak;
     const double dc = decodeSpectrum (spectrum, detection, newPower);
 
-    // Silence from before the host started to play is no pause in the song.
-    if (std::exchange (playback, spectrum.playback) != spectrum.playback)
-        waiting = {};
-
-    const bool isSilent = spectrum.isSilent();
-
-    if (waiting.hasSounded || ! isSilent)
-    {
-        ++waiting.count;
-        waiting.dcSum += dc;
-    }
-
-    if (! isSilent)
-        countWaiting();
+    playback = spectrum.playback;
+    dcSum += dc;
+    ++dcCount;
 
     // A large block brings many spectra at once, and one of them may have all of a short sound.
     ++spectraInFrame;
@@ -257,6 +236,7 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
         decodeSpectrum (spectrum, peak ? Detection::rms : Detection::peak, otherPower);
         std::ranges::transform (hold, peak ? newPower : otherPower, hold.begin(), std::ranges::max);
         std::ranges::transform (sum, peak ? otherPower : newPower, sum.begin(), std::plus());
+        ++count;
         changed = true;
     }
     else
@@ -274,19 +254,6 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
         framesPerSpectrum.push (std::exchange (framesSinceSpectrum, 0));
         attack = Coefficients::design (0.732936 / std::max (1.0, framesPerSpectrum.getMean()));
     }
-}
-
-void AnalyserView::settleOn (const Spectrum& spectrum)
-{
-    stored = nullptr;
-    reset();
-    playback = spectrum.playback;
-    waiting.hasSounded = true;          // silence counts, too
-    addSpectrum (spectrum);
-    countWaiting();
-    rmsFilters.assign (bandPower.begin(), bandPower.end());
-    std::ranges::transform (bandPower, peakFilters.begin(), toDecibels);
-    dcFilter = toDecibels (juce::square (dcSum));
 }
 
 void AnalyserView::advance()

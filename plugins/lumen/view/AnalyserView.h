@@ -39,9 +39,6 @@ public:
     /** The playback that the last spectrum belongs to. */
     int getPlayback() const                             { return playback; }
 
-    /** The curve becomes that of a sound that has always had this spectrum. */
-    void settleOn (const Spectrum&);
-
     /** Moves the curve on by one frame. */
     void advance();
 
@@ -90,7 +87,6 @@ private:
     void mapToBands (const std::vector<double>& frequencies, const std::vector<double>& powers, DisplayGrid::Reduction,
                      std::vector<double>& result) const;
     double decodeSpectrum (const Spectrum&, Detection seenBy, std::vector<double>& power);
-    void countWaiting();
     void showStoredData();
     void resetFilters();
     void getPowers (std::vector<double>& powers) const;
@@ -123,15 +119,6 @@ private:
     double dcSum = 0.0;
     juce::int64 dcCount = 0;
     Filter dcFilter;
-
-    // Spectra that the means don't count yet: silence waits for the next sound. After the end of a song, the host may
-    // go on with silence for hours.
-    struct Waiting
-    {
-        bool hasSounded = false;                        // in this playback; silence before the first sound never counts
-        juce::int64 count = 0;
-        double dcSum = 0.0;
-    } waiting;
 
     int playback = 0;
 };

@@ -1,6 +1,5 @@
 #include "lumen/view/FileAnalysis.h"
 #include "qelt/core/AudioBlocks.h"
-#include <FLAC/stream_decoder.h>
 #include <dlfcn.h>
 #include <filesystem>
 #include <juce_audio_formats/juce_audio_formats.h>
@@ -26,42 +25,6 @@ juce::String getSoundFileWildcard()
     return wildcard + ";" + wildcard.toUpperCase();
 }
 
-static bool flacHasSample (const juce::File& file, juce::int64 position)
-{
-    const std::unique_ptr<FLAC__StreamDecoder, decltype (&FLAC__stream_decoder_delete)>
-        decoder (FLAC__stream_decoder_new(), FLAC__stream_decoder_delete);
-    const auto dropFrame = [] (auto...) { return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE; };
-    const auto dropError = [] (auto...) {};
-
-    return decoder != nullptr
-        && FLAC__stream_decoder_init_file (decoder.get(), file.getFullPathName().toRawUTF8(), dropFrame, nullptr,
-                                           dropError, nullptr) == FLAC__STREAM_DECODER_INIT_STATUS_OK
-        && FLAC__stream_decoder_seek_absolute (decoder.get(), FLAC__uint64 (position));
-}
-
-/** Whether the last whole page is marked as the end of its stream. */
-static bool oggHasLastPage (const juce::File& file)
-{
-    constexpr int tailSize = 1 << 17;       // a page has less than half of that, and a tag may follow it
-    juce::FileInputStream input (file);
-
-    if (input.failedToOpen() || ! input.setPosition (std::max<juce::int64> (input.getTotalLength() - tailSize, 0)))
-        return false;
-
-    ogg_sync_state pages;
-    ogg_sync_init (&pages);
-    ogg_sync_wrote (&pages, input.read (ogg_sync_buffer (&pages, tailSize), tailSize));
-    bool isLast = false;
-    ogg_page page;
-
-    while (const auto found = ogg_sync_pageseek (&pages, &page))
-        if (found > 0)
-            isLast = ogg_page_eos (&page) != 0;
-
-    ogg_sync_clear (&pages);
-    return isLast;
-}
-
 /** An Ogg file may be a chain of sounds. JUCE's reader takes the first one's format for all, and crashes on one with
     fewer channels. */
 static bool oggKeepsItsFormat (const juce::File& file)
@@ -85,64 +48,40 @@ static bool oggKeepsItsFormat (const juce::File& file)
     return isKept;
 }
 
-/** JUCE's readers give silence for what a file lacks, and report nothing. */
-static bool hasItsEnd (const juce::File& file, juce::AudioFormatReader& reader)
-{
-    const auto last = reader.lengthInSamples - 1;
-
-    if (file.hasFileExtension ("flac"))
-        return flacHasSample (file, last);
-
-    if (file.hasFileExtension ("ogg"))
-        return oggHasLastPage (file);
-
-    juce::AudioBuffer<float> sample (1, 1);
-    reader.read (&sample, 0, 1, last, true, false);
-    return reader.input->getPosition() <= file.getSize();
-}
-
-/** A WAV or AIFF file that was written into a pipe claims about 2 or 4 GiB, whatever it holds. */
-static void correctUnknownLength (juce::AudioFormatReader& reader)
+/** The length that the sound should have. A WAV or AIFF file may break off before, and then the reader's length becomes
+    that of what is there. One that was written into a pipe claims about 2 or 4 GiB, whatever it holds. */
+static juce::int64 limitToData (juce::AudioFormatReader& reader)
 {
     constexpr double twoGiB = 1u << 31, tolerance = 1 << 25;
     const auto frameSize = juce::int64 (reader.numChannels) * (reader.bitsPerSample / 8);
-    const double claimed = double (reader.lengthInSamples) * double (frameSize);
-
-    if (std::min (std::abs (claimed - twoGiB), std::abs (claimed - 2.0 * twoGiB)) > tolerance)
-        return;
+    const auto claimed = reader.lengthInSamples;
+    const double claimedBytes = double (claimed) * double (frameSize);
 
     juce::AudioBuffer<float> sample (1, 1);
     reader.read (&sample, 0, 1, 0, true, false);
-    reader.lengthInSamples = std::min (reader.lengthInSamples, 1 + reader.input->getNumBytesRemaining() / frameSize);
+    reader.lengthInSamples = std::min (claimed, 1 + reader.input->getNumBytesRemaining() / frameSize);
+
+    const bool isFromPipe = std::min (std::abs (claimedBytes - twoGiB), std::abs (claimedBytes - 2.0 * twoGiB))
+                         <= tolerance;
+    return isFromPipe ? reader.lengthInSamples : claimed;
 }
 
-static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioFormatReader>& result)
+/** Null for what can't be analysed. */
+static std::unique_ptr<juce::AudioFormatReader> openSoundFile (const juce::File& file)
 {
-    const auto name = file.getFileName().quoted();
-    std::unique_ptr<juce::AudioFormatReader> reader;
     std::error_code error;
 
     // A project may name anything, and a pipe or a terminal would hold up the host.
-    if (std::filesystem::is_regular_file (file.getFullPathName().toStdString(), error))
-        reader.reset (SoundFormats().createReaderFor (file));
+    if (! std::filesystem::is_regular_file (file.getFullPathName().toStdString(), error))
+        return nullptr;
 
-    if (reader == nullptr || reader->numChannels == 0 || reader->bitsPerSample < 8 || reader->lengthInSamples <= 0)
-        return juce::Result::fail (name + " could not be read as a sound file.");
+    std::unique_ptr<juce::AudioFormatReader> reader (SoundFormats().createReaderFor (file));
 
-    if (! (reader->sampleRate >= lowestSampleRate && reader->sampleRate <= highestSampleRate))
-        return juce::Result::fail (name + " has a sample rate that can't be analysed.");
-
-    if (file.hasFileExtension ("ogg") && ! oggKeepsItsFormat (file))
-        return juce::Result::fail (name + " changes its channels or its sample rate, and can't be analysed.");
-
-    if (file.hasFileExtension ("wav;bwf;aiff;aif"))
-        correctUnknownLength (*reader);
-
-    if (! hasItsEnd (file, *reader))
-        return juce::Result::fail (name + " is damaged: its end is missing.");
-
-    result = std::move (reader);
-    return juce::Result::ok();
+    const bool isSound = reader != nullptr && reader->numChannels > 0 && reader->bitsPerSample >= 8
+                      && reader->lengthInSamples > 0
+                      && reader->sampleRate >= lowestSampleRate && reader->sampleRate <= highestSampleRate
+                      && (! file.hasFileExtension ("ogg") || oggKeepsItsFormat (file));
+    return isSound ? std::move (reader) : nullptr;
 }
 
 //==============================================================================
@@ -195,7 +134,6 @@ public:
 
     FftArray<BinTotals> totals;
     juce::int64 numFrames = 0;
-    juce::Range<juce::int64> soundingFrames;        // from the first one with sound to the last
 
 private:
     void readBlock()
@@ -221,7 +159,6 @@ private:
         const auto mix = [] (S_Sample x) { return S_Sample (x[0] + x[1], x[0] - x[1]) * 0.5; };
 
         frame.transform (samples);
-        bool isSilent = true;
 
         for (int i = 0; auto& total : totals)
         {
@@ -229,11 +166,7 @@ private:
             const Spectrum::Bin mixed { mix (bin.real), mix (bin.imaginary) };
             const auto channels = bin.getPower(), mixes = mixed.getPower();
             total = total + BinTotals { channels, mixes, channels, mixes };
-            isSilent = isSilent && bin.isSilent();
         }
-
-        if (! isSilent)
-            soundingFrames = { soundingFrames.isEmpty() ? numFrames : soundingFrames.getStart(), numFrames + 1 };
 
         ++numFrames;
     }
@@ -246,36 +179,26 @@ private:
 };
 
 //==============================================================================
-/** The size and the time of the last change. Empty for a file that can't be looked at. */
-static juce::String readFileVersion (const juce::File& file)
+FileAnalysis::FileAnalysis (const juce::File& file, Precision precision, Window window)
 {
-    std::error_code error;
-    const std::filesystem::path path (file.getFullPathName().toStdString());
-    const auto size = std::filesystem::file_size (path, error);
-    const auto time = error ? std::filesystem::file_time_type() : std::filesystem::last_write_time (path, error);
-
-    if (error)
-        return {};
-
-    const auto sinceEpoch = std::chrono::file_clock::to_sys (time).time_since_epoch();
-    return juce::String (juce::int64 (size)) + " "
-         + juce::String (juce::int64 (std::chrono::nanoseconds (sinceEpoch).count()));
-}
-
-FileAnalysis::FileAnalysis (const juce::File& soundFile, Precision precision, Window window)
-    : file (soundFile), versionBefore (readFileVersion (file))
-{
-    if (file.hasFileExtension (plotFileExtension))
+    // Not in capitals.
+    if (file.getFileExtension() == plotFileExtension)
     {
-        status = loadPlotData (file, savedPlot.emplace());
+        savedPlot = loadPlotData (file);
         return;
     }
 
-    std::unique_ptr<juce::AudioFormatReader> readers[2];
+    std::unique_ptr<juce::AudioFormatReader> readers[] = { openSoundFile (file), openSoundFile (file) };
 
+    if (readers[0] == nullptr || readers[1] == nullptr)
+        return;
+
+    auto claimed = readers[0]->lengthInSamples;
+
+    // By the format, since the sound of a WAV file may be an Ogg stream.
     for (auto& reader : readers)
-        if (status = openSoundFile (file, reader); status.failed())
-            return;
+        if (const auto format = reader->getFormatName(); format == "WAV file" || format == "AIFF file")
+            claimed = limitToData (*reader);
 
     const double rate = readers[0]->sampleRate;
     const int size = chooseFftSize (rate, getAnalysisSettings (rate, precision, window).resolutionHz);
@@ -288,6 +211,9 @@ FileAnalysis::FileAnalysis (const juce::File& soundFile, Precision precision, Wi
     firstHalf = std::make_unique<Part> (std::move (readers[0]), juce::Range (juce::int64 (-silence), middle + silence),
                                         size, window);
     secondHalf = std::make_unique<Part> (std::move (readers[1]), juce::Range (middle, end + silence), size, window);
+
+    // For the means, what the sound lacks counts as silence, but not what stands around it.
+    secondHalf->numFrames = (claimed - length) / hop - silence / hop;
 }
 
 FileAnalysis::~FileAnalysis() = default;
@@ -302,25 +228,12 @@ bool FileAnalysis::proceed (std::stop_token stop)
     return second.get() || firstGoesOn;
 }
 
-juce::String FileAnalysis::getFileVersion() const
-{
-    return ! savedPlot && readFileVersion (file) == versionBefore ? versionBefore : juce::String();
-}
-
-/** From the first one with sound to the last: live sound has the same mean, whatever silence is around it. */
-juce::int64 FileAnalysis::countSoundingFrames() const
-{
-    const auto first = firstHalf->soundingFrames, second = secondHalf->soundingFrames + firstHalf->numFrames;
-    return first.isEmpty() || second.isEmpty() ? first.getLength() + second.getLength()
-                                               : first.getUnionWith (second).getLength();
-}
-
 PlotData FileAnalysis::getResult() const
 {
     if (savedPlot)
         return *savedPlot;
 
-    const double perFrame = 1.0 / double (std::max<juce::int64> (countSoundingFrames(), 1));
+    const double perFrame = 1.0 / double (std::max<juce::int64> (firstHalf->numFrames + secondHalf->numFrames, 1));
     PlotData record;
 
     for (size_t bin = 0; bin < firstHalf->totals.size(); ++bin)
@@ -344,8 +257,7 @@ PlotData FileAnalysis::getResult() const
 }
 
 //==============================================================================
-void AnalyzerThread::Shared::run (std::unique_ptr<FileAnalysis> analysis, const juce::String& name,
-                                  const std::stop_token& stop)
+void AnalyzerThread::Shared::run (FileAnalysis& analysis, const std::stop_token& stop)
 {
     juce::Thread::setCurrentThreadName ("analyzer");
 
@@ -355,16 +267,13 @@ void AnalyzerThread::Shared::run (std::unique_ptr<FileAnalysis> analysis, const 
         news = std::move (latest);
     };
 
-    for (bool goesOn = analysis != nullptr; goesOn && ! stop.stop_requested();)
+    for (bool goesOn = analysis.isOpen(); goesOn && ! stop.stop_requested();)
     {
-        goesOn = analysis->proceed (stop);
-        auto record = std::make_shared<PlotData> (analysis->getResult());
-        record->name = name;
+        goesOn = analysis.proceed (stop);
+        publish ({ std::make_shared<PlotData> (analysis.getResult()), ! goesOn });
 
         if (! goesOn)
-            return publish ({ std::move (record), true, analysis->getFileVersion() });
-
-        publish ({ std::move (record) });
+            return;
     }
 
     publish ({ .isFinal = true });
@@ -387,7 +296,7 @@ static bool keepLibraryLoaded()
 
 AnalyzerThread::~AnalyzerThread()
 {
-    stop();
+    thread.request_stop();
 
     // A drive that doesn't answer would hold up the host. It may answer long after the host has removed the plug-in.
     if (shared->end.get_future().wait_for (std::chrono::milliseconds (50)) == std::future_status::timeout

@@ -20,8 +20,8 @@ public:
     FileAnalysis (const juce::File&, Precision, Window);
     ~FileAnalysis();
 
-    /** A failure's message is for the user. After one, call nothing else. */
-    const juce::Result& getStatus() const       { return status; }
+    /** False if the file can't be analysed. Then call nothing else. */
+    bool isOpen() const                         { return savedPlot || firstHalf != nullptr; }
 
     /** Goes on for a tenth of a second, or until it is stopped. False once the whole sound is analysed. */
     bool proceed (std::stop_token = {});
@@ -29,17 +29,9 @@ public:
     /** The result of what has been analysed so far. */
     PlotData getResult() const;
 
-    /** Tells the sound file from the ones that had its place before. Empty if it has changed since it was opened. */
-    juce::String getFileVersion() const;
-
 private:
     class Part;
 
-    juce::int64 countSoundingFrames() const;
-
-    const juce::File file;
-    const juce::String versionBefore;
-    juce::Result status = juce::Result::ok();
     std::optional<PlotData> savedPlot;
     std::unique_ptr<Part> firstHalf, secondHalf;            // null for a plot file
 };
@@ -53,25 +45,21 @@ public:
     {
         PlotData::Ptr record;               // null if there is nothing new, or nothing at all in the end
         bool isFinal = false;
-        juce::String fileVersion;           // in the end
     };
 
-    /** The function opens the file, also in the background: its drive may be asleep. It may return null. The
-        function and what it holds may outlive the AnalyzerThread. The name is that of the records. */
+    /** The function opens the file, also in the background: its drive may be asleep. The function and what it holds
+        may outlive the AnalyzerThread. */
     template <typename Open>
-    AnalyzerThread (Open openFile, const juce::String& name)
-        : thread ([shared = shared, name, open = std::move (openFile)] (std::stop_token stop) mutable
+    explicit AnalyzerThread (Open openFile)
+        : thread ([shared = shared, open = std::move (openFile)] (std::stop_token stop) mutable
                   {
-                      shared->run (open(), name, stop);
+                      shared->run (*open(), stop);
                       shared->end.set_value();
                   })
     {
     }
 
     ~AnalyzerThread();
-
-    /** Gives the analysis up, without waiting for its end. */
-    void stop()                             { thread.request_stop(); }
 
     /** The record grows about ten times a second. */
     News takeNews();
@@ -80,7 +68,7 @@ private:
     /** Belongs to the thread, too: one whose drive doesn't answer outlives its owner. */
     struct Shared
     {
-        void run (std::unique_ptr<FileAnalysis>, const juce::String& name, const std::stop_token&);
+        void run (FileAnalysis&, const std::stop_token&);
 
         std::mutex mutex;
         News news;

@@ -92,29 +92,15 @@ bool PlotData::hasCurvePerDecode() const
 }
 
 //==============================================================================
-juce::Result loadPlotData (const juce::File& file, PlotData& result)
+std::optional<PlotData> loadPlotData (const juce::File& file)
 {
     static constexpr juce::int64 largestFile = 64 << 20;
-    const auto name = file.getFileName();
-    const auto damage = juce::Result::fail (name.quoted() + " is not a plot file, or it is damaged.");
 
     // A project may name a pipe, which has no size, and would hold up whoever opens it.
-    if (const auto size = file.getSize(); file.exists() && (size == 0 || size > largestFile))
-        return damage;
+    if (const auto size = file.getSize(); size == 0 || size > largestFile)
+        return {};
 
-    juce::FileInputStream stream (file);
-
-    if (stream.failedToOpen())
-        return juce::Result::fail (name.quoted() + " could not be opened: " + stream.getStatus().getErrorMessage());
-
-    auto record = PlotData::fromFloatBlock (stream.readEntireStreamAsString());
-
-    if (! record)
-        return damage;
-
-    result = std::move (*record);
-    result.name = name;
-    return juce::Result::ok();
+    return PlotData::fromFloatBlock (file.loadFileAsString());
 }
 
 juce::Result savePlotData (const juce::File& file, const PlotData& record)

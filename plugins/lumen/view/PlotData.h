@@ -19,7 +19,7 @@ struct PlotData
     using Ptr = std::shared_ptr<const PlotData>;
 
     /** The text of plot files and host states: each array as its length and its values, all as floats, in JUCE's
-        base 64. The name is not part of it. */
+        base 64. */
     juce::String toFloatBlock() const;
 
     /** None if the text is damaged in any way. */
@@ -28,17 +28,16 @@ struct PlotData
     /** False if all ten curves are the same, as in a saved live plot. */
     bool hasCurvePerDecode() const;
 
-    juce::String name;                                          // of the file, with its extension; see FilePlotStore
     std::vector<double> frequencies;                            // Hz, rising
     std::array<std::vector<double>, numDecodes> peaks, means;   // powers; from a file they may be of any length
 };
 
 inline constexpr auto plotFileExtension = ".lumen";
 
-/** The record is named after the file. A failure's message is for the user. */
-juce::Result loadPlotData (const juce::File&, PlotData& result);
+/** None if the file can't be read, or is damaged. */
+std::optional<PlotData> loadPlotData (const juce::File&);
 
-/** A failure leaves the old file as it was. */
+/** A failure leaves the old file as it was. Its message is for the user. */
 juce::Result savePlotData (const juce::File&, const PlotData&);
 
 } // namespace qelt::lumen

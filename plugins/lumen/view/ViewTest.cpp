@@ -78,9 +78,11 @@ PlotData analyse (const juce::File& file)
 {
     FileAnalysis analysis (file, Precision::medium, Window::hann);
 
-    while (analysis.getStatus().wasOk() && analysis.proceed()) {}
+    EXPECT_TRUE (analysis.isOpen()) << file.getFileName();
 
-    return analysis.getResult();
+    while (analysis.isOpen() && analysis.proceed()) {}
+
+    return analysis.isOpen() ? analysis.getResult() : PlotData();
 }
 
 //==============================================================================
@@ -163,7 +165,7 @@ TEST (AnalyserView, NoiseIsAsHighInEachPrecision)
         for (const auto detection : { Detection::peak, Detection::rms })
         {
             View live (detection, Timing::fast), stored (detection, Timing::fast);
-            live.settleOn (spectrum);
+            live.play (spectrum, 200);
             stored.setStoredData (record);
             EXPECT_NEAR (live.levelAt (3000.0), -20.0 + c.gainDb, 0.001);
             EXPECT_NEAR (stored.levelAt (3000.0), -20.0 + c.gainDb, 0.001);
@@ -240,7 +242,7 @@ TEST (AnalyserView, FallsByItsTimingAndThenRests)
 TEST (AnalyserView, InfiniteTimingKeepsEverythingUntilTheReset)
 {
     // Each detection has its own decode, and knows also what was heard while the other one was chosen.
-    const std::pair<Detection, double> powers[] = { { Detection::peak, 1.0 }, { Detection::rms, 0.3125 } };
+    const std::pair<Detection, double> powers[] = { { Detection::peak, 1.0 }, { Detection::rms, 0.15625 } };
 
     for (const auto& [first, _] : powers)
     {
@@ -249,6 +251,7 @@ TEST (AnalyserView, InfiniteTimingKeepsEverythingUntilTheReset)
         view.play (makeFlatSpectrum (1.0, 0.0, 0.3), 50);
         view.play (makeFlatSpectrum (0.5, 0.0, -0.1), 50);
         EXPECT_NEAR (view.getDcLevelDb(), -20.0, 1.0e-6);
+        view.play (makeFlatSpectrum (0.0, 0.0, 0.1), 100);
 
         for (const auto& [detection, power] : powers)
         {
@@ -259,45 +262,6 @@ TEST (AnalyserView, InfiniteTimingKeepsEverythingUntilTheReset)
         view.reset();
         EXPECT_EQ (view.levelAt (1000.0), floorDb);
     }
-}
-
-TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAroundTheSound)
-{
-    auto sound = makeFlatSpectrum (1.0, 1.0, 0.1), silence = makeFlatSpectrum (0.0, 0.0, 0.04);
-    View view (Detection::rms, Timing::infinite);
-    view.setDecode (Decode::right);
-
-    const auto expectMeans = [&] (double power, double dc)
-    {
-        EXPECT_NEAR (view.levelAt (1000.0), 10.0 * std::log10 (power), 1.0e-6);
-        EXPECT_NEAR (view.getDcLevelDb(), 20.0 * std::log10 (dc), 1.0e-6);
-    };
-
-    // The song goes on where only the other channel sounds.
-    view.play (silence, 8, 1);
-    view.play (sound, 4, 1);
-    view.play (makeFlatSpectrum (1.0, 0.0, 0.1), 4, 1);
-    expectMeans (0.5, 0.1);
-    view.play (silence, 8, 1);
-    expectMeans (0.5, 0.1);
-    view.play (sound, 4, 1);
-    expectMeans (0.4, 0.076);
-
-    // The host stops, and plays again from a place before the next sound.
-    view.play (silence, 1000, 1);
-    sound.playback = silence.playback = 1;
-    view.play (silence, 20, 1);
-    expectMeans (0.4, 0.076);
-    view.play (sound, 20, 1);
-    expectMeans (28.0 / 40.0, 0.088);
-
-    // While the host stands, the user chooses this timing, and then plays a note.
-    view.setDetection (Detection::rms, Timing::fast);
-    view.play (silence, 400, 1);
-    view.setDetection (Detection::rms, Timing::infinite);
-    view.play (silence, 20, 1);
-    view.play (sound, 4, 1);
-    EXPECT_NEAR (view.levelAt (1000.0), 0.0, 1.0e-6);
 }
 
 TEST (AnalyserView, InfiniteTimingBeginsWithTheCurveThatIsShown)
@@ -463,14 +427,19 @@ TEST (FileAnalysis, AFileStandsWhereTheSameSoundStandsLive)
         if (length > 50000)
             std::fill_n (sound.begin() + 40000, 32, 0.0f);
 
-        sound.insert (sound.begin(), 9216, 0.0f);
-        sound.resize (sound.size() + 20000);
+        // The sound's first and last samples are in as many frames as others.
+        constexpr size_t hop = 2304, silence = 3 * hop;
+        sound.resize ((sound.size() + hop - 1) / hop * hop + silence);
+        sound.insert (sound.begin(), silence, 0.0f);
+
+        int numSpectra = 0;
 
         for (const float sample : sound)
             if (Spectrum spectrum; analysis.push (sample))
             {
                 analysis.makeSpectrum (spectrum);
                 live.addSpectrum (spectrum);
+                ++numSpectra;
             }
 
         for (const auto detection : { Detection::rms, Detection::peak })
@@ -478,8 +447,12 @@ TEST (FileAnalysis, AFileStandsWhereTheSameSoundStandsLive)
             {
                 live.setDetection (detection, Timing::infinite);
                 file.setDetection (detection, Timing::infinite);
-                EXPECT_NEAR (file.levelAt (frequency), live.levelAt (frequency), 1.0e-6) << frequency;
-                EXPECT_GT (file.levelAt (frequency), -70.0) << frequency;
+
+                // The file's mean doesn't count the silence around it.
+                const double silenceDb = detection == Detection::rms
+                                       ? 10.0 * std::log10 (numSpectra / (numSpectra - 3.0)) : 0.0;
+                EXPECT_NEAR (file.levelAt (frequency), live.levelAt (frequency) + silenceDb, 1.0e-6) << frequency;
+                EXPECT_GT (file.levelAt (frequency), -80.0) << frequency;
             }
     }
 }
@@ -497,16 +470,43 @@ TEST (FileAnalysis, RefusesWhatItCantAnalyse)
     ASSERT_EQ (mkfifo (inHome ("pipe.wav").getFullPathName().toRawUTF8(), 0600), 0);
 
     for (const char* name : { "text.wav", "slow.wav", "missing.wav", "chain.ogg", "pipe.wav" })
-        EXPECT_TRUE (FileAnalysis (inHome (name), {}, {}).getStatus().getErrorMessage().contains (name));
+        EXPECT_FALSE (FileAnalysis (inHome (name), {}, {}).isOpen()) << name;
+}
 
-    for (const char* name : { "cut.wav", "cut.aiff", "cut.flac", "cut.ogg" })
+TEST (FileAnalysis, WhatAFileLacksIsSilent)
+{
+    const double power = 0.25 / 1.5;
+
+    for (const char* name : { "cut.wav", "cut.aiff", "cut.flac" })
+        for (const double share : { 0.75, 0.25 })
+        {
+            const auto file = inHome (name);
+            writeSoundFile (file, { makeSine<float> (0.5, 480000, 1000.0, 48000.0) }, 48000.0);
+            std::filesystem::resize_file (file.getFullPathName().toStdString(),
+                                          size_t (share * double (file.getSize())));
+            const auto record = analyse (file);
+            EXPECT_NEAR (record.means[0][200], share * power, 0.02 * power) << name;
+            EXPECT_NEAR (record.peaks[0][200], power, 0.04 * power) << name;
+        }
+
+    // A small file may claim years of sound.
+    const auto file = inHome ("years.wav");
+    writeSoundFile (file, { makeSine<float> (0.5, 10000, 1000.0, 48000.0) }, 48000.0);
+
     {
-        const auto file = inHome (name);
-        writeSoundFile (file, { makeSine<float> (0.5, 480000, 1000.0, 48000.0) }, 48000.0);
-        std::filesystem::resize_file (file.getFullPathName().toStdString(), size_t (file.getSize() - 20));
-        EXPECT_EQ (FileAnalysis (file, {}, {}).getStatus().getErrorMessage(),
-                   juce::String (name).quoted() + " is damaged: its end is missing.");
+        juce::FileOutputStream output (file);
+        output.setPosition (0);
+        output << "RF64";
+        output.setPosition (12);
+        output << "ds64";
+        output.setPosition (20);
+        output.writeInt64 (4ll << 40);
+        output.writeInt64 (3ll << 40);
     }
+
+    const auto record = analyse (file);
+    EXPECT_GT (record.means[0][200], 0.0);
+    EXPECT_LT (record.means[0][200], 1.0e-6 * power);
 }
 
 TEST (FileAnalysis, ReadsAFileFromAPipeToItsEnd)

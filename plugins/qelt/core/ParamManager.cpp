@@ -173,24 +173,6 @@ void ParamManager::replaceStringValues (StringMap newValues)
     stringValues = std::move (newValues);
 }
 
-std::set<juce::String> ParamManager::findTexts (const juce::String& name)
-{
-    saveLiveToStores();
-    std::set<juce::String> texts;
-
-    const auto add = [&] (const PresetSlot& slot)
-    {
-        if (const auto found = slot.stringValues.find (name); found != slot.stringValues.end())
-            texts.insert (found->second);
-    };
-
-    std::ranges::for_each (slots, add);
-    std::ranges::for_each (storedSlots, add);
-    add (stateA);
-    add (stateB);
-    return texts;
-}
-
 //==============================================================================
 bool ParamManager::isSelectable (int slot) const
 {

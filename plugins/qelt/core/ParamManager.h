@@ -87,9 +87,6 @@ public:
     void applyStringValues (StringMap changes);
     void replaceStringValues (StringMap newValues);
 
-    /** The texts that a string value has in the programs, with their edits and without, and in A and B. */
-    std::set<juce::String> findTexts (const juce::String& name);
-
     //==============================================================================
     int getNumSlots() const                         { return int (slots.size()); }
     int getFirstUserSlot() const                    { return firstUserSlot; }

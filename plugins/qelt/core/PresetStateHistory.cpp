@@ -76,17 +76,6 @@ std::optional<PresetState> PresetStateHistory::findChoice (int currentProgram) c
     return {};
 }
 
-std::set<juce::String> PresetStateHistory::findTexts (const juce::String& name) const
-{
-    std::set<juce::String> texts;
-
-    for (const auto& entry : entries)
-        if (const auto found = entry.stringValues.find (name); found != entry.stringValues.end())
-            texts.insert (found->second);
-
-    return texts;
-}
-
 //==============================================================================
 static double getNumber (const juce::XmlElement& element, const juce::String& name)
 {

@@ -83,9 +83,6 @@ public:
 
     void forEach (const std::function<void (PresetState&)>& function)   { std::ranges::for_each (entries, function); }
 
-    /** The texts that a string value has in the steps. */
-    std::set<juce::String> findTexts (const juce::String& name) const;
-
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
     void writeXml (juce::XmlElement& parent) const;
     void readXml (const juce::XmlElement& parent, int numParameters);

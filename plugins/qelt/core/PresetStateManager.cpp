@@ -127,18 +127,6 @@ void PresetStateManager::replaceStringValue (const juce::String& name, const juc
     history.forEach ([&] (PresetState& entry) { replaceIn (entry.stringValues); });
 }
 
-std::set<juce::String> PresetStateManager::findTextsInPrograms (const juce::String& name)
-{
-    const juce::ScopedLock scopedLock (lock);
-    return params->findTexts (name);
-}
-
-std::set<juce::String> PresetStateManager::findTextsInHistory (const juce::String& name) const
-{
-    const juce::ScopedLock scopedLock (lock);
-    return history.findTexts (name);
-}
-
 //==============================================================================
 void PresetStateManager::setCurrentProgram (int slot)
 {

@@ -47,10 +47,6 @@ public:
         of undo and redo. The user didn't do it, so there is nothing to undo. */
     void replaceStringValue (const juce::String& name, const juce::String& oldText, const juce::String& newText);
 
-    /** The texts of a string value that can come back: with a program, A or B; or with a step of undo or redo. */
-    std::set<juce::String> findTextsInPrograms (const juce::String& name);
-    std::set<juce::String> findTextsInHistory (const juce::String& name) const;
-
     /** Raises the change bits of all parameters, or of those that follow the sample rate. */
     void markAllChanged (int changeBits)        { params->markAllChanged (changeBits); }
     void markRateChanged()                      { params->markFlaggedChanged(); }

@@ -137,14 +137,13 @@ juce::String VeldenhausEditor::getStateText() const
 {
     juce::XmlElement state (getStateTag (getProduct()));
     presetState.writeLiveState (state);
+    removePrivateTexts (state);
     return toStateText (state);
 }
 
 void VeldenhausEditor::copyStateToClipboard()
 {
-    const auto text = getStateText();
-    juce::SystemClipboard::copyTextToClipboard (text);
-    stateWasCopied (text);
+    juce::SystemClipboard::copyTextToClipboard (getStateText());
 }
 
 void VeldenhausEditor::loadStateFromText (const juce::String& text)
@@ -154,7 +153,6 @@ void VeldenhausEditor::loadStateFromText (const juce::String& text)
     if (state == nullptr)
         return;
 
-    stateIsPasted (text, *state);
     presetState.loadStateFromXml (*state);
     qeltProcessor.dispatchIfFree();
 

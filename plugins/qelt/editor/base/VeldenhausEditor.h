@@ -141,10 +141,8 @@ protected:
     /** Gives the editor its size for uiScale: by default the base size, scaled, and the toolbar. */
     virtual void resizeForScale();
 
-    /** For what a state's text only names. A product keeps it when the text is copied, and may adapt the state to it
-        when the text is pasted. */
-    virtual void stateWasCopied (const juce::String& /*text*/) {}
-    virtual void stateIsPasted (const juce::String& /*text*/, juce::XmlElement& /*state*/) {}
+    /** A state that is copied or shared is for the eyes of others. */
+    virtual void removePrivateTexts (juce::XmlElement& /*state*/) const {}
 
     /** Called by each tick, for a product to dim or enable its controls. */
     virtual void updateControlStates() {}

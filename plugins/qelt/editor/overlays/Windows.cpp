@@ -13,7 +13,7 @@ static void keepAboveWhatItBlocks (juce::Component& window, juce::Component& own
 
 juce::File withRequiredExtension (const juce::File& file, const juce::String& extension)
 {
-    return file.hasFileExtension (extension)
+    return file.getFileExtension() == extension
              ? file : file.getSiblingFile (file.getFileName() + extension).getNonexistentSibling();
 }
 
