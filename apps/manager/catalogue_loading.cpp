@@ -92,9 +92,7 @@ private:
             m_content.Seek(0);
             return true;
         } catch (const ZException& exception) {
-            // The catalogue itself may have led to another server.
-            m_onProblem(problem + "\nPlease check your internet connection.\n\n" + m_server.GetAddress() + ": "
-                + exception.GetMessage());
+            m_onProblem(problem + "\nPlease check your internet connection.\n\n" + exception.GetMessage());
             return false;
         }
     }

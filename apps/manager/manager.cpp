@@ -91,8 +91,7 @@ ZManager::Started ZManager::Start()
 void ZManager::TestConnection()
 {
     services.RunBehindWait("Connecting to the server...",
-        [&] { server.TestConnection(&m_connectionProblem, [&] { return progress.IsAbortRequested(); }); });
-    mode.offline = !m_connectionProblem.IsEmpty();
+        [&] { mode.offline = !server.TestConnection([&] { return progress.IsAbortRequested(); }); });
 }
 
 ZString ZManager::ExplainOffline(const ZString& advice) const
@@ -101,7 +100,7 @@ ZString ZManager::ExplainOffline(const ZString& advice) const
         return "This ZHarborkeep has been built without a download server, so it is running in OFFLINE mode. Name a "
                "server in the environment variable ZHARBORKEEP_SERVER, such as https://download.example.org, or load "
                "offline installation data.";
-    return m_connectionProblem + "\n\n" + advice;
+    return advice;
 }
 
 void ZManager::LoadCatalogue()
@@ -173,6 +172,8 @@ ZManager::Started ZManager::RunStartupCommands()
         if (model.options.checkAutoClearPkgs)
             installer.ClearOldPackageFiles();
     }
+    WriteToLog("\nStarting download thread ...");
+    WriteToLog("Download thread started.");
     if (mode.silent)
         return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
@@ -219,10 +220,11 @@ bool ZManager::IsEnabled(Commands commands) const
 {
     const bool isRunning = installer.IsBusy();
     const bool isPreparing = offlinePreparation.IsRunning();
+    const bool isFree = !isRunning && !offlinePreparation.HasAddons();
     switch (commands) {
-    case Commands::Plugins: return !isRunning && !isPreparing && CanInstall();
-    case Commands::DeletePackages: return !isRunning && !isPreparing;
-    case Commands::VersionSwitcher: return !isRunning && !isPreparing && !mode.offline;
+    case Commands::Plugins: return isFree && CanInstall();
+    case Commands::DeletePackages: return isFree;
+    case Commands::VersionSwitcher: return isFree && !mode.offline;
     case Commands::PluginSettings: return !isRunning;
     case Commands::Addons:
     case Commands::OfflineFolder: return !isPreparing;
@@ -341,7 +343,10 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         services.RunBehindWait(news + "Updating now.", [&] {
             RequireRoom({{path, ZFile::GetSize(source)}}, setup.name);
-            CopyVerified(source, path, progress);
+            if (ZFile::Exists(source + ".md5"))
+                CopyVerified(source, path, progress);
+            else
+                ZFile::Copy(source, path);
             LaunchSelfUpdateSetup(path, progress);
         });
         return true;

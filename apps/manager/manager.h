@@ -52,8 +52,7 @@ public:
         OfflineContent,
     };
     bool IsEnabled(Commands commands) const;
-    // Why the program is offline, as plain text. The advice is for somebody without a connection; the reason, which may
-    // be another one, comes first.
+    // The advice is for somebody without a connection. A program without a server has another one.
     ZString ExplainOffline(const ZString& advice) const;
     // A run, an addon's installation or removal, or the offline preparation is going on.
     bool IsBusy() const;
@@ -109,6 +108,5 @@ private:
     bool StartOfflineSetup(const ZString& folder);
     bool TakeOfflineData(const ZString& folder);
 
-    ZString m_connectionProblem;
     bool m_knowsOfUnsavedSettings = false;
 };

@@ -543,7 +543,7 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
     EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1;Styles.wav=Styles 1");
 }
 
-TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
+TEST_F(ManagerTest, AddonsThatDontFitHoldUpNoOthers)
 {
     constexpr int64_t MB = 1 << 20;
     ZFile::CreatePath(Path("m"));
@@ -551,19 +551,21 @@ TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     SetSampleRoot(Path("m/samples"));
-    for (const char* name : {"Flute", "Harp", "Oboe"})
+    for (const char* name : {"Flute", "Harp", "Lute"})
         server->AddAddon(name, 1, 5 * MB / 2);
+    server->AddAddon("Oboe", 1);
     server->Save();
     {
         auto manager = Start("m");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
-        // Its file would fit, but not with its sounds.
-        EXPECT_TRUE(dialogs.HasSaid("for Harp: ")) << Join(dialogs.said, u"\n").ToUtf8();
         // The question, and one box.
-        EXPECT_EQ(dialogs.said.size(), 2u);
+        EXPECT_TRUE(WaitFor([&] { return dialogs.said.size() == 2; }));
+        // Their files would fit, but not with their sounds.
+        for (const char* name : {"for Harp: ", "for Lute: "})
+            EXPECT_TRUE(dialogs.HasSaid(name)) << Join(dialogs.said, u"\n").ToUtf8();
     }
-    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct ");
+    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct Oboe_1.zproduct ");
 
     // Nobody has asked for an update.
     server->AddAddon("Flute", 2, 4 * MB);
@@ -588,6 +590,27 @@ TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
     EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), GetSystemPath(ZFolder::Music) + "/Samples");
 }
 
+TEST_F(ManagerTest, WhoHasClearedTheFolderForSamplesIsAskedForOne)
+{
+    PublishFluteAndOboe(1);
+    auto manager = Start("m");
+    const auto finish = [&] { EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); })); };
+    SetSampleRoot({});
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(dialogs.HasSaid("Please specify the ZTonewright sample path first."));
+    dialogs.folder = Path("chosen");
+    manager->addons.InstallFiles({server->GetPath("Addons/Flute_1.zproduct")});
+    finish();
+    EXPECT_TRUE(dialogs.HasSaid("Sample root folder hasn't been selected yet, please do that now."));
+    EXPECT_EQ(manager->GetStatusText(), "Installation of Flute addon finished successfully.");
+    EXPECT_EQ(Read("chosen"), "Flute.wav=Flute 1");
+    // A removal knows where the sounds are.
+    SetSampleRoot({});
+    manager->addons.Uninstall({"Flute"});
+    finish();
+    EXPECT_EQ(Read("chosen"), "");
+}
+
 TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
 {
     ZFile::CreatePath(Path("m"));
@@ -601,6 +624,7 @@ TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
         auto manager = Start("m");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(GiveUpAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return !dialogs.said.empty(); }));
         EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 1);
         EXPECT_TRUE(dialogs.HasSaid("for Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
     }
@@ -707,9 +731,9 @@ TEST_F(ManagerTest, AnAddonWhoseSoundsDontFitIsFetchedOnce)
         auto manager = Start("a");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("There is not enough room in"); }));
         EXPECT_EQ(dialogs.said.size(), 1u);
-        EXPECT_TRUE(dialogs.HasSaid("a/Corvinta/Flute_1.zproduct")) << Join(dialogs.said, u"\n").ToUtf8();
-        EXPECT_TRUE(dialogs.HasSaid("There is not enough room in"));
+        EXPECT_TRUE(dialogs.HasSaid("for addon Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
     }
     ZFile::Delete(Path("samples/recording"));
     auto manager = Start("a");
@@ -1039,10 +1063,15 @@ TEST_F(ManagerTest, AChosenUpdateNeedsTheFilesBeforeIt)
     install({file(2)});
     EXPECT_TRUE(dialogs.HasSaid("needs Strings_1.zproduct"));
     EXPECT_FALSE(addon.IsInstalled());
-    // As browsers name what they fetch again.
-    ZFile::Copy(file(1), Path("Strings_1 (2).zproduct"));
-    ZFile::Copy(file(2), Path("Strings_2(1).zproduct"));
-    install({Path("Strings_2(1).zproduct"), Path("Strings_1 (2).zproduct")});
+    // Any other name is another addon's.
+    ZFile::Copy(file(1), Path("Strings (1).zproduct"));
+    install({Path("Strings (1).zproduct")});
+    EXPECT_FALSE(addon.IsInstalled());
+    EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings (1)");
+    manager->addons.Uninstall({"Strings (1)"});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    ZFile::Copy(file(1), Path("STRINGS_1.zproduct"));
+    install({file(2), Path("STRINGS_1.zproduct")});
     EXPECT_EQ(addon.GetInstalledVersion(), 2);
     EXPECT_EQ(Read("samples"), "1.wav=Strings 1;2.wav=Strings 2");
     install({Save("Strings_3.zproduct", "<html>Please log in.</html>")});
@@ -1157,7 +1186,7 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
 
     const auto manager = Start("offline", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
-    EXPECT_TRUE(dialogs.HasSaid("Flute_1.zproduct"));
+    EXPECT_TRUE(dialogs.HasSaid("/stick/Flute_1.zproduct to :/"));
     EXPECT_FALSE(dialogs.HasSaid("Oboe_1.zproduct"));
     EXPECT_FALSE(dialogs.HasSaid("successfully"));
     EXPECT_EQ(manager->GetStatusText(), "Offline installation data has been loaded, but with errors.");
@@ -1326,6 +1355,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
         ZFile::Move(path + ".kept", path);
     }
+    EXPECT_TRUE(dialogs.HasSaid("/offline Try to delete the target folder: /"));
     EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
     // Nor does one whose catalogue can be read, but not used.
     Save("stick/ZInstallerDefinition.zbx", R"(<d><files path="BINEffects/binx64"/><category/></d>)");
@@ -1477,7 +1507,7 @@ TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)
     EXPECT_EQ(Read("stick"), "thesis.txt=mine");
 }
 
-TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
+TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
@@ -1486,12 +1516,13 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     manager->model.options.checkOffInstallerPC = true;
     EXPECT_TRUE(manager->offlinePreparation.Start({}));
     EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
-    EXPECT_TRUE(dialogs.HasSaid("but not the setup"));
-    EXPECT_FALSE(dialogs.HasSaid("successfully created"));
+    EXPECT_TRUE(dialogs.HasSaid("button <p><p>The setup of ZHarborkeep could not be copied: The server offers none."));
+    EXPECT_TRUE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
 
     // Setups for other systems are only missed when the server names them.
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
+    const ZString list = server->GetPath("zharborkeep/ZHarborkeep_02_11_setup.bin.md5");
     for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
         manager.reset();
         manager = Start("a");
@@ -1499,6 +1530,9 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
         EXPECT_TRUE(manager->offlinePreparation.Start({}));
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(dialogs.HasSaid(result));
+        EXPECT_EQ(ZFile::Exists(former + ".md5"), ZFile::Exists(list));
+        if (ZFile::Exists(list))
+            ZFile::Delete(list);
         ZXmlItem& others = server->GetManagers().GetParent()->AddSubItem("zharborkeep_installers");
         others.SetAttribute("name", "AVAILABLE_VERSIONS_MAC");
         others.AddSubItem("zharborkeep").SetAttribute("setupname", "ZHarborkeep_02_11_setupmac.zip");
@@ -1552,9 +1586,8 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
-    const ZString newest = Path("stick/ZHarborkeep_99_12_setup.bin");
-    for (const char* ending : {"", ".md5"})
-        ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.bin") + ending), newest + ending);
+    // It needs no list.
+    ZFile::Copy(Path("stick/ZHarborkeep_02_11_setup.bin"), Path("stick/ZHarborkeep_99_12_setup.bin"));
     {
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1616,7 +1649,7 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     EXPECT_FALSE(manager->offlinePreparation.Start({}));
 }
 
-TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
+TEST_F(ManagerTest, UpdatesItself)
 {
     server->Save();
     const ZString started = Path("started");
@@ -1635,7 +1668,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         {"new", "99.12", "", setup, true, true, "s_setup.bin "},
         {"found", "99.12", setup, setup, true, true, ""},
         {"found, but something else", "99.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.bin "},
-        {"no list", "99.12", setup, setup, false, false, ""},
+        {"no list, and something else is found", "99.12", "#!/bin/sh\nexit 1", setup, false, true, "s_setup.bin "},
         {"no program", "99.12", "", "nothing", true, false, "s_setup.bin "},
         {"fails", "99.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.bin "},
         {"installs nothing", "99.12", "", "#!/bin/sh\n", true, false, "s_setup.bin "},
@@ -1877,6 +1910,9 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         {[](ZManager& m) { m.offlinePreparation.Start({}); }, "offline installation data is in progress",
             {Commands::Plugins, Commands::DeletePackages, Commands::VersionSwitcher, Commands::Addons,
                 Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
+        // While addons are fetched, plug-ins can still be installed.
+        {[](ZManager& m) { m.offlinePreparation.Start({"Strings"}); }, "offline installation data is in progress",
+            {Commands::Addons, Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
         {[&](ZManager& m) { m.addons.InstallFiles({server->GetPath("Addons/Strings_1.zproduct")}); },
             "inconsistent data state", {Commands::LoadOffline}},
     };

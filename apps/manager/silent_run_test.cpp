@@ -238,8 +238,6 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
         {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
         {{.path = "ConnectionTest.pkgm", .isEmpty = true}, {"/silent"}, 2, "Could not fully connect"},
-        {{.path = "ConnectionTest.pkgm", .status = 404}, {"/silent"}, 2,
-            "ConnectionTest.pkgm: The requested URL returned error: 404"},
         {{.path = "Definition.zbx", .status = 404}, {"/silent"}, 5, "download file InstallerDefinition.zbx"},
         {{.path = "PRODUCTSX.xml", .status = 404}, {"/silent"}, 5, "download the list of available addons"},
         {{.path = "DATABASE.xml", .status = 500}, {"/silent"}, 5, "download the list of available packages"},
@@ -255,18 +253,20 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         EXPECT_TRUE(HasTold(c.told));
         EXPECT_EQ(Read(Vst3), "");
     }
-    // The reason comes first.
-    for (const auto& [address, reason] : {std::pair("http://127.0.0.1:9", "http://127.0.0.1:9/download/"),
-             {"https://download.corvinta.invalid", "This ZHarborkeep has been built without a download server"}}) {
+    for (const auto& [address, told] :
+        {std::pair("https://download.corvinta.invalid", "This ZHarborkeep has been built without a download server"),
+            {"http://127.0.0.1:9", "Error: Could not fully connect to company servers."}}) {
         setenv("ZHARBORKEEP_SERVER", address, 1);
         EXPECT_EQ(Run({"/silent"}), 2);
-        EXPECT_TRUE(Load(Path("errors")).starts_with(reason));
+        EXPECT_TRUE(Load(Path("errors")).starts_with(told));
     }
+    // The reason is in the log.
+    EXPECT_NE(Load(DataPath("log.txt")).find("127.0.0.1 port 9"), std::string::npos);
     SetOnline(true);
     const ZString address = server->addons.GetAttributeText("server");
     for (const auto& [other, told] :
         {std::pair("http://example.org", "The address \"http://example.org\" of the download server must begin with"),
-            {"http://127.0.0.1:9", "http://127.0.0.1:9: Could"}}) {
+            {"http://127.0.0.1:9", "check your internet connection.\n\nCould"}}) {
         server->addons.SetAttribute("server", other);
         server->Save();
         EXPECT_EQ(Run({"/silent"}), 5);

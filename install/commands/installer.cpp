@@ -724,7 +724,7 @@ void ZInstaller::DeletePackages()
 
 void ZInstaller::ClearOldPackageFiles()
 {
-    if (m_mode.offline || IsBusy())
+    if (IsBusy())
         return;
     for (const ZInstallerPackage& package : m_model.packages) {
         try {
@@ -732,13 +732,21 @@ void ZInstaller::ClearOldPackageFiles()
             if (!package.HasVersion() || !ZFile::IsFolder(folder))
                 continue;
             const ZString prefix = package.GetName() + u'_';
-            const ZString current = package.GetFileName(package.GetTargetVersion());
-            // After a failed update, a repair without a connection needs it.
-            const ZString installed = package.GetFileName(package.GetInstalledVersion());
+            // The best version that is there whole, and what was begun of a better one: a download goes on. Offline
+            // data that was loaded is of the chosen version, also after an update that has failed.
+            ZStringArray kept;
+            for (const ZString& version : {package.FindVersion(m_model.GetVersionChoice()), package.GetTargetVersion(),
+                     package.GetInstalledVersion()}) {
+                kept.push_back(package.GetFileName(version));
+                const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, kept.back()));
+                if (size > 0 && size >= package.GetSize(version))
+                    break;
+            }
             for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
                 const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
                     && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
-                if (isPackageFile && !entry.name.StartsWith(current) && !entry.name.StartsWith(installed))
+                const auto isOf = [&](const ZString& file) { return entry.name.StartsWith(file); };
+                if (isPackageFile && std::ranges::none_of(kept, isOf))
                     ZFile::Delete(ZFile::CombinePath(folder, entry.name));
             }
         } catch (const ZException& exception) {

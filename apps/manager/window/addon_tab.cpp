@@ -65,7 +65,7 @@ void ZAddonTab::ChooseUninstall()
     const ZStringArray installed = m_manager.addons.FindInstalled();
     if (installed.empty())
         return;
-    if (const auto names = ChooseNames("Uninstall", "Uninstall addons", installed, {}, false))
+    if (const auto names = ChooseNames("Uninstall", "Uninstall addons", installed, false))
         m_manager.addons.Uninstall(*names);
 }
 

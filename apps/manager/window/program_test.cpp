@@ -425,6 +425,8 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
     Start();
     user->Answer("Could not fully connect", "Ok");
     user->Click("Settings");
+    user->Click(ZStdIcon::Down);
+    user->Reads("PC installer");
     user->Click("Load offline installation data");
     MoveHomeAndChoose(Path("former/stick"));
     user->Answer("successfully loaded", "Close");
