@@ -21,7 +21,7 @@ template <class Read> void ReadOrThrow(const char* problem, Read&& read)
 // What comes in place of a list may be sound XML, too.
 void CheckHolds(const ZXmlItem& list, std::initializer_list<const char*> items)
 {
-    if (std::ranges::none_of(items, [&](const char* name) { return list.FindSubItem(name); }))
+    if (list.GetSubItemCount() && std::ranges::none_of(items, [&](const char* name) { return list.FindSubItem(name); }))
         throw ZException("The list holds nothing that belongs there.", ZErrorCode::CorruptContent);
 }
 

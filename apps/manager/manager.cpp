@@ -85,9 +85,7 @@ ZManager::Started ZManager::Start()
     addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
-    if (!mode.offline || !mode.silent || arguments.uninstallMode)
-        RunStartupCommands();
-    return Started::Ready;
+    return !mode.offline || !mode.silent || arguments.uninstallMode ? RunStartupCommands() : Started::Ready;
 }
 
 void ZManager::TestConnection()
@@ -159,13 +157,16 @@ ZString ZManager::KeepCatalogue()
     }
 }
 
-void ZManager::RunStartupCommands()
+ZManager::Started ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
     if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
-        installer.UninstallNamed(arguments.silentPluginList);
+        // The window stays open, and can install again.
+        installer.CheckForUpdates(false);
+        if (!installer.UninstallNamed(arguments.silentPluginList))
+            return Started::NothingRemoved;
     } else if (model.GetCatalogue().HasDatabase()) {
         installer.CheckForUpdates();
         if (model.options.checkAutoClearPkgs)
@@ -174,11 +175,12 @@ void ZManager::RunStartupCommands()
     WriteToLog("\nStarting download thread ...");
     WriteToLog("Download thread started.");
     if (mode.silent)
-        return;
+        return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
     worker.AddSource(
         [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
+    return Started::Ready;
 }
 
 void ZManager::Shutdown()
@@ -263,21 +265,17 @@ void ZManager::CheckSettingsAreSaved()
 
 bool ZManager::ConfirmClose()
 {
-    // When the work ends first, nothing is left to ask, and the window closes.
-    const auto ask = [&](const std::function<bool()>& hasSense, const char* question) {
-        return services.dialogs.AskWhile(hasSense, question) || !IsBusy();
-    };
     if (installer.GetRun().IsWritingFiles() || addons.IsBusy())
-        return ask([&] { return installer.IsBusy() || addons.IsBusy(); },
+        return services.dialogs.AskYesNo(
             "An (un)installation is in progress. Exiting now may result in an inconsistent data state. "
             "Please wait a few seconds until the current process is finished, and then you can close "
             "the application. Are you sure you want to exit now?");
     if (installer.IsBusy())
-        return ask([&] { return installer.IsBusy(); },
+        return services.dialogs.AskYesNo(
             "Plugin (un)installation is in progress. Do you really want to cancel the whole (un)installation "
             "process? ");
     if (offlinePreparation.IsRunning())
-        return ask([&] { return offlinePreparation.IsRunning(); },
+        return services.dialogs.AskYesNo(
             "Download of offline installation data is in progress. Do you really want to cancel this whole process? ");
     return true;
 }

@@ -21,6 +21,8 @@ public:
         Replaced,
         // The user has cancelled a wait, or isEndRequested has given true during one.
         Cancelled,
+        // The removal that the command line asks for hasn't begun. The run's messages tell why, if there are any.
+        NothingRemoved,
     };
     // To be called once, before anything else. Connects to the server, looks for a newer version of the program, unless
     // the run is a silent one, and loads the catalogue, each behind a wait of the dialogs. Then it starts the removal
@@ -100,7 +102,7 @@ private:
     void LoadCatalogue();
     void FetchCatalogue(ZCatalogue& catalogue);
     ZString KeepCatalogue();
-    void RunStartupCommands();
+    Started RunStartupCommands();
     void Shutdown();
     void ShowError(const ZString& text);
     bool StartOfflineSetup(const ZString& folder);

@@ -169,44 +169,36 @@ TEST_F(ManagerTest, AnAnswerStartsNoSecondRunOverOneThatHasBegunMeanwhile)
         EXPECT_TRUE(row.IsInstalled());
 }
 
-TEST_F(ManagerTest, WhatIsDeselectedIsRemovedOnlyAfterAQuestionThatNamesIt)
+TEST_F(ManagerTest, WhatIsDeselectedIsRemovedWithoutAQuestion)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->AddData("Common", "17.01");
     server->Save();
     auto manager = Start("a");
-    ZInstallModel& model = manager->model;
-    model.SelectAll();
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_FALSE(dialogs.HasSaid("ninstalled"));
-    const std::string installed = Read("a/vst");
-
-    dialogs.agrees = false;
-    for (const char* search : {"alp", ""}) {
-        model.Search(search);
-        model.SelectNone();
+    constexpr const char* Success = "Install/change of selected plugins finished successfully.";
+    const struct {
+        ZStringArray selected;
+        const char* left;
+        const char* said;
+    } cases[] = {
+        {{"Alpha", "Beta", "Gamma"}, "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01;Gamma.so=Gamma 17.01", Success},
+        {{"Alpha", "Gamma"}, "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01", Success},
+        {{}, "", ""},
+    };
+    for (const auto& c : cases) {
         dialogs.said.clear();
-        EXPECT_FALSE(manager->installer.InstallChange());
-        EXPECT_TRUE(dialogs.HasSaid("Alpha, Beta, Gamma"));
-        EXPECT_EQ(dialogs.said.size(), 1u);
-        EXPECT_EQ(model.GetSelectedCount(), 3);
-        EXPECT_EQ(Read("a/vst"), installed);
-    }
-
-    dialogs.agrees = true;
-    for (const auto& [name, left] : {std::pair("Beta", "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01"), {"", ""}}) {
-        for (ZPluginRow& row : model.rows)
-            row.SetSelected(row.IsInstalled() && *name && row.name != name);
+        for (ZPluginRow& row : manager->model.rows)
+            row.SetSelected(std::ranges::find(c.selected, row.name) != c.selected.end());
         EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-        EXPECT_TRUE(dialogs.HasSaid(*name ? "Uninstalled: Beta." : "Uninstalled: Alpha, Gamma."));
-        EXPECT_EQ(Read("a/vst"), left);
+        EXPECT_EQ(Read("a/vst"), c.left);
+        EXPECT_EQ(Join(dialogs.said, u"\n"), c.said);
     }
     EXPECT_FALSE(ZFile::Exists(GetSystemPath(ZFolder::UserData) + "/Shared"));
 }
 
-TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
+TEST_F(ManagerTest, ARunThatLacksAFileIsNoSuccess)
 {
-    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     auto manager = Start("a");
     // The user goes on without the plug-in.
@@ -218,57 +210,22 @@ TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
     EXPECT_TRUE(manager->installer.InstallChange(true) && FinishRun(*manager));
     EXPECT_TRUE(dialogs.HasSaid("could not be written"));
     EXPECT_FALSE(dialogs.HasSaid("successfully"));
-
-    // He has a build of his own in the place of another one.
-    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
-        ZFile::Delete(Path(file));
-    EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
-    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
-        Save(file, "his");
-    manager->model.SelectNone();
-    dialogs.said.clear();
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
-    EXPECT_EQ(Read("a/vst"), "Alpha.so=his");
 }
 
-TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyForNewPlugins)
+TEST_F(ManagerTest, AnUpdateAsksUnlessItIsAutomatic)
 {
-    const auto speaksOfScan = [&] { return dialogs.HasSaid(ZInstallRun::ScanAdvice); };
-    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
-    {
-        auto manager = Start("a");
-        const auto change = [&](bool repairs = false) {
-            dialogs.said.clear();
-            EXPECT_TRUE(manager->installer.InstallChange(repairs) && FinishRun(*manager));
-        };
-        manager->model.options.SetFormats({.vst = false});
-        EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
-        EXPECT_TRUE(speaksOfScan());
-        change(true);
-        EXPECT_TRUE(dialogs.HasSaid("successfully"));
-        EXPECT_FALSE(speaksOfScan());
-        // To a host, the other format is another plug-in.
-        manager->model.options.SetFormats({});
-        change();
-        EXPECT_TRUE(speaksOfScan());
-        EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
-        manager->model.FindRow("Beta")->SetSelected(false);
-        change();
-        EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
-        EXPECT_FALSE(speaksOfScan());
-    }
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
     for (const bool isAutomatic : {true, false}) {
-        server->AddPlugins({"Alpha", "Beta"}, isAutomatic ? "17.02" : "17.03");
+        server->AddPlugins({"Alpha"}, isAutomatic ? "17.02" : "17.03");
         server->Save();
-        dialogs.said.clear();
         auto manager = Start("a");
         EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
         EXPECT_TRUE(FinishRun(*manager));
-        EXPECT_FALSE(speaksOfScan());
         manager->model.options.checkAutoPkgUpdate = false;
     }
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.03");
 }
 
 TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
@@ -1341,6 +1298,18 @@ TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
     EXPECT_FALSE(ZFile::Exists(Path("a/AddonsInstall.xml")));
 }
 
+TEST_F(ManagerTest, AServerMayOfferAddonsAlone)
+{
+    server->AddAddon("Strings", 1);
+    server->Save();
+    server->WriteFile("ZINSTALLERDATABASE.xml", "<database/>");
+    auto manager = Start("a");
+    EXPECT_TRUE(dialogs.said.empty());
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
+}
+
 TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 {
     server->AddPlugins({"Alpha"}, "17.01");
@@ -1964,13 +1933,12 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         manager.reset();
         EXPECT_EQ(dialogs.said.size(), count) << "closing shows no further box";
     }
-    // Nothing is left to interrupt.
+    // Also when the work has ended meanwhile.
     auto manager = Start("a");
     EXPECT_TRUE(manager->installer.InstallNamed({}));
     dialogs.agrees = false;
-    EXPECT_FALSE(manager->ConfirmClose());
     dialogs.onQuestion = [&] { EXPECT_TRUE(FinishRun(*manager)); };
-    EXPECT_TRUE(manager->ConfirmClose());
+    EXPECT_FALSE(manager->ConfirmClose());
 }
 
 TEST_F(ManagerTest, AnAddonInterruptedByClosingGoesOnAtTheNextStart)

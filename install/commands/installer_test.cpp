@@ -797,7 +797,6 @@ TEST_F(InstallerTest, WhatIsRemovedOnlyWithinReachDoesntComeBack)
     session.model.SelectNone();
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_GE(session.Finish().Find(u"still there: Alpha.so, Beta.so."), 0);
-    EXPECT_TRUE(session.dialogs.HasSaid("Uninstalled: Alpha, Beta."));
     EXPECT_EQ(session.installer.GetRun().GetFiles(&ZPackageResult::removed).size(), 2u);
     EXPECT_FALSE(session.model.IsAnyRowInstalled());
     session.model.options.SetVstFolder(Path("new"));

@@ -132,8 +132,7 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
 void ZOfflinePreparation::Cancel()
 {
     if (!m_isRunning
-        || !m_services.dialogs.AskWhile([this] { return m_isRunning; },
-            "Do you really want to cancel the download of the offline installation data?")
+        || !m_services.dialogs.AskYesNo("Do you really want to cancel the download of the offline installation data?")
         || !m_isRunning)
         return;
     m_cancelled = true;
