@@ -178,6 +178,7 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
 
     set(CURLOPT_USERAGENT, "Corvinta plugin manager.");
     set(CURLOPT_HTTPHEADER, GetHeaders());
+    set(CURLOPT_CONNECTTIMEOUT, 30L);
     set(CURLOPT_FAILONERROR, 1L);
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
@@ -253,6 +254,13 @@ void ZHttpRequest::Perform(ZStream& target, int64_t offset)
     ThrowFailure(Run());
 }
 
+int ZHttpRequest::GetStatus() const
+{
+    long status = 0;
+    Curl().easy_getinfo(m_transfer, CURLINFO_RESPONSE_CODE, &status);
+    return int(status);
+}
+
 int ZHttpRequest::Run()
 {
     const auto countBytes = [this] {
@@ -296,12 +304,10 @@ void ZHttpRequest::ThrowFailure(int code)
         throw ZException(AbortedMessage, ZErrorCode::Transfer);
     if (code != CURLE_OK) {
         if (m_details.front())
-            WriteToLog("  " + GetDetails());
+            WriteToLog("  " + ZString::FromUtf8(m_details.c_str()));
         throw ZException(Curl().easy_strerror(CURLcode(code)), ZErrorCode::Transfer);
     }
-    long status = 0;
-    Curl().easy_getinfo(m_transfer, CURLINFO_RESPONSE_CODE, &status);
-    if (status < 200 || status > 299)
+    if (GetStatus() < 200 || GetStatus() > 299)
         throw ZException("Cannot download the file. ", ZErrorCode::Transfer);
 }
 
@@ -310,8 +316,7 @@ size_t ZHttpRequest::OnData(const char* bytes, size_t size, size_t count, void* 
     ZHttpRequest& self = *static_cast<ZHttpRequest*>(request);
     int64_t left = int64_t(size * count);
     if (self.m_offset) {
-        long status = 0;
-        Curl().easy_getinfo(self.m_transfer, CURLINFO_RESPONSE_CODE, &status);
+        const int status = self.GetStatus();
         const int64_t skipped = status == 206 ? 0 : std::min(left, self.m_offset);
         self.m_offset = status == 206 ? 0 : self.m_offset - skipped;
         bytes += skipped;

@@ -50,8 +50,8 @@ public:
     // Writes the body from the offset on to the target, as it arrives.
     void Perform(ZStream& target, int64_t offset);
 
-    // What libcurl has said about a failure beyond the exception's message, such as the HTTP status; may be empty.
-    ZString GetDetails() const { return ZString::FromUtf8(m_details.c_str()); }
+    // The HTTP status of the last answer, also after a failure; 0 when there was none.
+    int GetStatus() const;
 
 private:
     static size_t OnData(const char* bytes, size_t size, size_t count, void* request);
@@ -66,7 +66,7 @@ private:
     void* m_transfer;
     void* m_connections;
     std::string m_form;
-    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(10);
+    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(30);
     ZStream* m_target = nullptr;
     // How many more bytes the target may take.
     int64_t m_room = 0;
@@ -74,6 +74,7 @@ private:
     int64_t m_offset = 0;
     bool m_wasEncrypted = false;
     std::exception_ptr m_failure;
+    // What libcurl says about a failure beyond the exception's message.
     std::string m_details;
 };
 

@@ -16,7 +16,19 @@ namespace platform {
 
 namespace {
 
-// Packages carry no access rights: what is a program by its first bytes may be started.
+bool HoldsProgram(int handle)
+{
+    char start[4] = {};
+    return pread(handle, start, 4, 0) >= 2
+        && (memcmp(start,
+                "\x7F"
+                "ELF",
+                4)
+                == 0
+            || memcmp(start, "#!", 2) == 0);
+}
+
+// Packages carry no access rights: what is a program may be started.
 void AllowStart(const std::string& program)
 {
     struct stat status;
@@ -25,14 +37,7 @@ void AllowStart(const std::string& program)
     int handle = open(program.c_str(), O_RDONLY | O_CLOEXEC);
     if (handle < 0)
         return;
-    char start[4] = {};
-    if (read(handle, start, 4) >= 2
-        && (memcmp(start,
-                "\x7F"
-                "ELF",
-                4)
-                == 0
-            || memcmp(start, "#!", 2) == 0))
+    if (HoldsProgram(handle))
         fchmod(handle, status.st_mode | S_IXUSR);
     close(handle);
 }
@@ -136,6 +141,15 @@ int Spawn(pid_t& child, const std::string& program, const std::vector<std::strin
     return error;
 }
 
+}
+
+bool IsProgram(const std::string& path)
+{
+    const int handle = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    const bool isProgram = handle >= 0 && HoldsProgram(handle);
+    if (handle >= 0)
+        close(handle);
+    return isProgram;
 }
 
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,

@@ -5,6 +5,9 @@
 
 namespace platform {
 
+// By its first bytes: a script, or a program of this system.
+bool IsProgram(const std::string& path);
+
 // Starts a program with the arguments after its name and waits for its end when exitCode is given. A name without "/"
 // is looked up like a command. A program ended by signal n has the exit code 128 + n. Gives the system's error number
 // when it could not be started, else 0. Its standard input is empty, and without a working folder it has that of this

@@ -53,9 +53,9 @@ ZArguments::ZArguments(const ZStringArray& arguments)
     for (ZString& name : silentPluginList)
         name.Trim();
     std::erase(silentPluginList, ZString());
-    // A list that names nothing, as with an unset variable in a script, must not remove everything.
-    if (silentPluginList.empty() && (uninstallMode || !list->IsEmpty()))
-        unknown.push_back(*list);
+    namesNothing = silentPluginList.empty() && (uninstallMode || !list->IsEmpty());
+    if (namesNothing)
+        unknown = {*list};
 }
 
 ZString ZArguments::GetUsage()

@@ -16,8 +16,11 @@ struct ZArguments {
     bool cloudMode = false;
     // The plug-ins of a silent run; empty means all.
     ZStringArray silentPluginList;
-    // The arguments that are neither a switch nor a list behind "/silent" or "/uninstall", and a list without a name.
+    // The arguments that are neither a switch nor a list behind "/silent" or "/uninstall".
     ZStringArray unknown;
+    // The list has no name in it, as with an unset variable in a script, and must not mean all. It then is in
+    // "unknown".
+    bool namesNothing = false;
 
     static ZString GetUsage();
 };

@@ -21,7 +21,7 @@ template <class Read> void ReadOrThrow(const char* problem, Read&& read)
 // What comes in place of a list may be sound XML, too.
 void CheckHolds(const ZXmlItem& list, std::initializer_list<const char*> items)
 {
-    if (std::ranges::none_of(items, [&](const char* name) { return list.FindSubItem(name); }))
+    if (list.GetSubItemCount() && std::ranges::none_of(items, [&](const char* name) { return list.FindSubItem(name); }))
         throw ZException("The list holds nothing that belongs there.", ZErrorCode::CorruptContent);
 }
 
@@ -92,9 +92,7 @@ private:
             m_content.Seek(0);
             return true;
         } catch (const ZException& exception) {
-            // The catalogue itself may have led to another server.
-            m_onProblem(problem + "\nPlease check your internet connection.\n\n" + m_server.GetAddress() + ": "
-                + exception.GetMessage());
+            m_onProblem(problem + "\nPlease check your internet connection.\n\n" + exception.GetMessage());
             return false;
         }
     }

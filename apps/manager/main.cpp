@@ -76,8 +76,8 @@ ZExitCode ZHarborkeep::ShowHelp() const
 ZExitCode ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& dataFolder)
 {
     for (const ZString& argument : arguments.unknown) {
-        // Without the argument the run might do something else than was meant.
-        if (arguments.silentMode)
+        // Without the argument, more might be removed than was meant.
+        if (arguments.uninstallMode || arguments.namesNothing)
             throw ZException(
                 ZFormat("The argument \"{0}\" is not understood, so nothing has been done. Name the plugins "
                         "behind /silent, with \";\" between them.",
@@ -121,9 +121,7 @@ int32_t ZHarborkeep::Run()
 {
     SetModuleName("ZHarborkeep");
     const ZString dataFolder = GetDataPath_User("Downloader");
-    ZArguments commandLine(GetArguments());
-    // A removal asks no questions, so it can do without the window.
-    commandLine.silentMode |= commandLine.uninstallMode;
+    const ZArguments commandLine(GetArguments());
     const int32_t gpuSwitch = ReadGpuSwitch(dataFolder);
     if (!commandLine.silentMode && platform::window::hasDisplay())
         StartGui(gpuSwitch);

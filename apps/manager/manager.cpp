@@ -80,23 +80,18 @@ ZManager::Started ZManager::Start()
     if (mode.offline && !mode.silent)
         services.dialogs.Inform(EscapeXmlText(
             ExplainOffline("Could not fully connect to Corvinta servers. You may have no internet connection or be "
-                           "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nConnect, and start "
-                           "ZHarborkeep again. Or visit "
-                + GetWebAddress("downloads") + ", where you can download the offline installation data.")
-            + "\n\nTo load that data, click \"Load offline installation data\" on the tab \"Settings\"."));
+                           "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
+                + GetWebAddress("downloads") + ", where you can download the offline installation data.")));
     addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
-    if (!mode.offline || !mode.silent || arguments.uninstallMode)
-        RunStartupCommands();
-    return Started::Ready;
+    return !mode.offline || !mode.silent || arguments.uninstallMode ? RunStartupCommands() : Started::Ready;
 }
 
 void ZManager::TestConnection()
 {
     services.RunBehindWait("Connecting to the server...",
-        [&] { server.TestConnection(&m_connectionProblem, [&] { return progress.IsAbortRequested(); }); });
-    mode.offline = !m_connectionProblem.IsEmpty();
+        [&] { mode.offline = !server.TestConnection([&] { return progress.IsAbortRequested(); }); });
 }
 
 ZString ZManager::ExplainOffline(const ZString& advice) const
@@ -105,7 +100,7 @@ ZString ZManager::ExplainOffline(const ZString& advice) const
         return "This ZHarborkeep has been built without a download server, so it is running in OFFLINE mode. Name a "
                "server in the environment variable ZHARBORKEEP_SERVER, such as https://download.example.org, or load "
                "offline installation data.";
-    return m_connectionProblem + "\n\n" + advice;
+    return advice;
 }
 
 void ZManager::LoadCatalogue()
@@ -162,24 +157,30 @@ ZString ZManager::KeepCatalogue()
     }
 }
 
-void ZManager::RunStartupCommands()
+ZManager::Started ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
     if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
-        installer.UninstallNamed(arguments.silentPluginList);
+        // The window stays open, and can install again.
+        installer.CheckForUpdates(false);
+        if (!installer.UninstallNamed(arguments.silentPluginList))
+            return Started::NothingRemoved;
     } else if (model.GetCatalogue().HasDatabase()) {
         installer.CheckForUpdates();
         if (model.options.checkAutoClearPkgs)
             installer.ClearOldPackageFiles();
     }
+    WriteToLog("\nStarting download thread ...");
+    WriteToLog("Download thread started.");
     if (mode.silent)
-        return;
+        return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
     worker.AddSource(
         [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
+    return Started::Ready;
 }
 
 void ZManager::Shutdown()
@@ -219,10 +220,11 @@ bool ZManager::IsEnabled(Commands commands) const
 {
     const bool isRunning = installer.IsBusy();
     const bool isPreparing = offlinePreparation.IsRunning();
+    const bool isFree = !isRunning && !offlinePreparation.HasAddons();
     switch (commands) {
-    case Commands::Plugins: return !isRunning && !isPreparing && CanInstall();
-    case Commands::DeletePackages: return !isRunning && !isPreparing;
-    case Commands::VersionSwitcher: return !isRunning && !isPreparing && !mode.offline;
+    case Commands::Plugins: return isFree && CanInstall();
+    case Commands::DeletePackages: return isFree;
+    case Commands::VersionSwitcher: return isFree && !mode.offline;
     case Commands::PluginSettings: return !isRunning;
     case Commands::Addons:
     case Commands::OfflineFolder: return !isPreparing;
@@ -263,21 +265,17 @@ void ZManager::CheckSettingsAreSaved()
 
 bool ZManager::ConfirmClose()
 {
-    // When the work ends first, nothing is left to ask, and the window closes.
-    const auto ask = [&](const std::function<bool()>& hasSense, const char* question) {
-        return services.dialogs.AskWhile(hasSense, question) || !IsBusy();
-    };
     if (installer.GetRun().IsWritingFiles() || addons.IsBusy())
-        return ask([&] { return installer.IsBusy() || addons.IsBusy(); },
+        return services.dialogs.AskYesNo(
             "An (un)installation is in progress. Exiting now may result in an inconsistent data state. "
             "Please wait a few seconds until the current process is finished, and then you can close "
             "the application. Are you sure you want to exit now?");
     if (installer.IsBusy())
-        return ask([&] { return installer.IsBusy(); },
+        return services.dialogs.AskYesNo(
             "Plugin (un)installation is in progress. Do you really want to cancel the whole (un)installation "
             "process? ");
     if (offlinePreparation.IsRunning())
-        return ask([&] { return offlinePreparation.IsRunning(); },
+        return services.dialogs.AskYesNo(
             "Download of offline installation data is in progress. Do you really want to cancel this whole process? ");
     return true;
 }
@@ -345,7 +343,10 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         services.RunBehindWait(news + "Updating now.", [&] {
             RequireRoom({{path, ZFile::GetSize(source)}}, setup.name);
-            CopyVerified(source, path, progress);
+            if (ZFile::Exists(source + ".md5"))
+                CopyVerified(source, path, progress);
+            else
+                ZFile::Copy(source, path);
             LaunchSelfUpdateSetup(path, progress);
         });
         return true;

@@ -21,6 +21,8 @@ public:
         Replaced,
         // The user has cancelled a wait, or isEndRequested has given true during one.
         Cancelled,
+        // The removal that the command line asks for hasn't begun. The run's messages tell why, if there are any.
+        NothingRemoved,
     };
     // To be called once, before anything else. Connects to the server, looks for a newer version of the program, unless
     // the run is a silent one, and loads the catalogue, each behind a wait of the dialogs. Then it starts the removal
@@ -50,8 +52,7 @@ public:
         OfflineContent,
     };
     bool IsEnabled(Commands commands) const;
-    // Why the program is offline, as plain text. The advice is for somebody without a connection; the reason, which may
-    // be another one, comes first.
+    // The advice is for somebody without a connection. A program without a server has another one.
     ZString ExplainOffline(const ZString& advice) const;
     // A run, an addon's installation or removal, or the offline preparation is going on.
     bool IsBusy() const;
@@ -101,12 +102,11 @@ private:
     void LoadCatalogue();
     void FetchCatalogue(ZCatalogue& catalogue);
     ZString KeepCatalogue();
-    void RunStartupCommands();
+    Started RunStartupCommands();
     void Shutdown();
     void ShowError(const ZString& text);
     bool StartOfflineSetup(const ZString& folder);
     bool TakeOfflineData(const ZString& folder);
 
-    ZString m_connectionProblem;
     bool m_knowsOfUnsavedSettings = false;
 };

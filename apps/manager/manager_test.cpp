@@ -169,44 +169,36 @@ TEST_F(ManagerTest, AnAnswerStartsNoSecondRunOverOneThatHasBegunMeanwhile)
         EXPECT_TRUE(row.IsInstalled());
 }
 
-TEST_F(ManagerTest, WhatIsDeselectedIsRemovedOnlyAfterAQuestionThatNamesIt)
+TEST_F(ManagerTest, WhatIsDeselectedIsRemovedWithoutAQuestion)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->AddData("Common", "17.01");
     server->Save();
     auto manager = Start("a");
-    ZInstallModel& model = manager->model;
-    model.SelectAll();
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_FALSE(dialogs.HasSaid("ninstalled"));
-    const std::string installed = Read("a/vst");
-
-    dialogs.agrees = false;
-    for (const char* search : {"alp", ""}) {
-        model.Search(search);
-        model.SelectNone();
+    constexpr const char* Success = "Install/change of selected plugins finished successfully.";
+    const struct {
+        ZStringArray selected;
+        const char* left;
+        const char* said;
+    } cases[] = {
+        {{"Alpha", "Beta", "Gamma"}, "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01;Gamma.so=Gamma 17.01", Success},
+        {{"Alpha", "Gamma"}, "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01", Success},
+        {{}, "", ""},
+    };
+    for (const auto& c : cases) {
         dialogs.said.clear();
-        EXPECT_FALSE(manager->installer.InstallChange());
-        EXPECT_TRUE(dialogs.HasSaid("Alpha, Beta, Gamma"));
-        EXPECT_EQ(dialogs.said.size(), 1u);
-        EXPECT_EQ(model.GetSelectedCount(), 3);
-        EXPECT_EQ(Read("a/vst"), installed);
-    }
-
-    dialogs.agrees = true;
-    for (const auto& [name, left] : {std::pair("Beta", "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01"), {"", ""}}) {
-        for (ZPluginRow& row : model.rows)
-            row.SetSelected(row.IsInstalled() && *name && row.name != name);
+        for (ZPluginRow& row : manager->model.rows)
+            row.SetSelected(std::ranges::find(c.selected, row.name) != c.selected.end());
         EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-        EXPECT_TRUE(dialogs.HasSaid(*name ? "Uninstalled: Beta." : "Uninstalled: Alpha, Gamma."));
-        EXPECT_EQ(Read("a/vst"), left);
+        EXPECT_EQ(Read("a/vst"), c.left);
+        EXPECT_EQ(Join(dialogs.said, u"\n"), c.said);
     }
     EXPECT_FALSE(ZFile::Exists(GetSystemPath(ZFolder::UserData) + "/Shared"));
 }
 
-TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
+TEST_F(ManagerTest, ARunThatLacksAFileIsNoSuccess)
 {
-    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     auto manager = Start("a");
     // The user goes on without the plug-in.
@@ -218,57 +210,22 @@ TEST_F(ManagerTest, TheEndOfARunNamesOnlyWhatItHasDone)
     EXPECT_TRUE(manager->installer.InstallChange(true) && FinishRun(*manager));
     EXPECT_TRUE(dialogs.HasSaid("could not be written"));
     EXPECT_FALSE(dialogs.HasSaid("successfully"));
-
-    // He has a build of his own in the place of another one.
-    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
-        ZFile::Delete(Path(file));
-    EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
-    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
-        Save(file, "his");
-    manager->model.SelectNone();
-    dialogs.said.clear();
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
-    EXPECT_EQ(Read("a/vst"), "Alpha.so=his");
 }
 
-TEST_F(ManagerTest, ABoxSpeaksOfAScanOnlyForNewPlugins)
+TEST_F(ManagerTest, AnUpdateAsksUnlessItIsAutomatic)
 {
-    const auto speaksOfScan = [&] { return dialogs.HasSaid(ZInstallRun::ScanAdvice); };
-    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
-    {
-        auto manager = Start("a");
-        const auto change = [&](bool repairs = false) {
-            dialogs.said.clear();
-            EXPECT_TRUE(manager->installer.InstallChange(repairs) && FinishRun(*manager));
-        };
-        manager->model.options.SetFormats({.vst = false});
-        EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
-        EXPECT_TRUE(speaksOfScan());
-        change(true);
-        EXPECT_TRUE(dialogs.HasSaid("successfully"));
-        EXPECT_FALSE(speaksOfScan());
-        // To a host, the other format is another plug-in.
-        manager->model.options.SetFormats({});
-        change();
-        EXPECT_TRUE(speaksOfScan());
-        EXPECT_TRUE(InstallPlugin(*manager, "Beta"));
-        manager->model.FindRow("Beta")->SetSelected(false);
-        change();
-        EXPECT_TRUE(dialogs.HasSaid("Uninstalled: Beta."));
-        EXPECT_FALSE(speaksOfScan());
-    }
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
     for (const bool isAutomatic : {true, false}) {
-        server->AddPlugins({"Alpha", "Beta"}, isAutomatic ? "17.02" : "17.03");
+        server->AddPlugins({"Alpha"}, isAutomatic ? "17.02" : "17.03");
         server->Save();
-        dialogs.said.clear();
         auto manager = Start("a");
         EXPECT_TRUE(dialogs.HasSaid(isAutomatic ? "Updating now!" : "like to update them now?"));
         EXPECT_TRUE(FinishRun(*manager));
-        EXPECT_FALSE(speaksOfScan());
         manager->model.options.checkAutoPkgUpdate = false;
     }
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.03");
 }
 
 TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
@@ -586,7 +543,7 @@ TEST_F(ManagerTest, WhatCantBeInstalledIsntFetched)
     EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1;Styles.wav=Styles 1");
 }
 
-TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
+TEST_F(ManagerTest, AddonsThatDontFitHoldUpNoOthers)
 {
     constexpr int64_t MB = 1 << 20;
     ZFile::CreatePath(Path("m"));
@@ -594,19 +551,21 @@ TEST_F(ManagerTest, AnAddonThatDoesntFitEndsAllThatWasAskedFor)
     if (!disk.IsMounted())
         GTEST_SKIP() << "needs root";
     SetSampleRoot(Path("m/samples"));
-    for (const char* name : {"Flute", "Harp", "Oboe"})
+    for (const char* name : {"Flute", "Harp", "Lute"})
         server->AddAddon(name, 1, 5 * MB / 2);
+    server->AddAddon("Oboe", 1);
     server->Save();
     {
         auto manager = Start("m");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
-        // Its file would fit, but not with its sounds.
-        EXPECT_TRUE(dialogs.HasSaid("for Harp: ")) << Join(dialogs.said, u"\n").ToUtf8();
         // The question, and one box.
-        EXPECT_EQ(dialogs.said.size(), 2u);
+        EXPECT_TRUE(WaitFor([&] { return dialogs.said.size() == 2; }));
+        // Their files would fit, but not with their sounds.
+        for (const char* name : {"for Harp: ", "for Lute: "})
+            EXPECT_TRUE(dialogs.HasSaid(name)) << Join(dialogs.said, u"\n").ToUtf8();
     }
-    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct ");
+    EXPECT_EQ(TakeRequests(".zproduct"), "Flute_1.zproduct Oboe_1.zproduct ");
 
     // Nobody has asked for an update.
     server->AddAddon("Flute", 2, 4 * MB);
@@ -631,6 +590,27 @@ TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
     EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), GetSystemPath(ZFolder::Music) + "/Samples");
 }
 
+TEST_F(ManagerTest, WhoHasClearedTheFolderForSamplesIsAskedForOne)
+{
+    PublishFluteAndOboe(1);
+    auto manager = Start("m");
+    const auto finish = [&] { EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); })); };
+    SetSampleRoot({});
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(dialogs.HasSaid("Please specify the ZTonewright sample path first."));
+    dialogs.folder = Path("chosen");
+    manager->addons.InstallFiles({server->GetPath("Addons/Flute_1.zproduct")});
+    finish();
+    EXPECT_TRUE(dialogs.HasSaid("Sample root folder hasn't been selected yet, please do that now."));
+    EXPECT_EQ(manager->GetStatusText(), "Installation of Flute addon finished successfully.");
+    EXPECT_EQ(Read("chosen"), "Flute.wav=Flute 1");
+    // A removal knows where the sounds are.
+    SetSampleRoot({});
+    manager->addons.Uninstall({"Flute"});
+    finish();
+    EXPECT_EQ(Read("chosen"), "");
+}
+
 TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
 {
     ZFile::CreatePath(Path("m"));
@@ -644,6 +624,7 @@ TEST_F(ManagerTest, AnAddonIsAskedForWithAllOfItsFiles)
         auto manager = Start("m");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(GiveUpAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return !dialogs.said.empty(); }));
         EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 1);
         EXPECT_TRUE(dialogs.HasSaid("for Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
     }
@@ -750,9 +731,9 @@ TEST_F(ManagerTest, AnAddonWhoseSoundsDontFitIsFetchedOnce)
         auto manager = Start("a");
         manager->addons.Switch(manager->model.addons[0]);
         EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("There is not enough room in"); }));
         EXPECT_EQ(dialogs.said.size(), 1u);
-        EXPECT_TRUE(dialogs.HasSaid("a/Corvinta/Flute_1.zproduct")) << Join(dialogs.said, u"\n").ToUtf8();
-        EXPECT_TRUE(dialogs.HasSaid("There is not enough room in"));
+        EXPECT_TRUE(dialogs.HasSaid("for addon Flute: ")) << Join(dialogs.said, u"\n").ToUtf8();
     }
     ZFile::Delete(Path("samples/recording"));
     auto manager = Start("a");
@@ -1082,10 +1063,15 @@ TEST_F(ManagerTest, AChosenUpdateNeedsTheFilesBeforeIt)
     install({file(2)});
     EXPECT_TRUE(dialogs.HasSaid("needs Strings_1.zproduct"));
     EXPECT_FALSE(addon.IsInstalled());
-    // As browsers name what they fetch again.
-    ZFile::Copy(file(1), Path("Strings_1 (2).zproduct"));
-    ZFile::Copy(file(2), Path("Strings_2(1).zproduct"));
-    install({Path("Strings_2(1).zproduct"), Path("Strings_1 (2).zproduct")});
+    // Any other name is another addon's.
+    ZFile::Copy(file(1), Path("Strings (1).zproduct"));
+    install({Path("Strings (1).zproduct")});
+    EXPECT_FALSE(addon.IsInstalled());
+    EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings (1)");
+    manager->addons.Uninstall({"Strings (1)"});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    ZFile::Copy(file(1), Path("STRINGS_1.zproduct"));
+    install({file(2), Path("STRINGS_1.zproduct")});
     EXPECT_EQ(addon.GetInstalledVersion(), 2);
     EXPECT_EQ(Read("samples"), "1.wav=Strings 1;2.wav=Strings 2");
     install({Save("Strings_3.zproduct", "<html>Please log in.</html>")});
@@ -1200,7 +1186,7 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
 
     const auto manager = Start("offline", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
-    EXPECT_TRUE(dialogs.HasSaid("Flute_1.zproduct"));
+    EXPECT_TRUE(dialogs.HasSaid("/stick/Flute_1.zproduct to :/"));
     EXPECT_FALSE(dialogs.HasSaid("Oboe_1.zproduct"));
     EXPECT_FALSE(dialogs.HasSaid("successfully"));
     EXPECT_EQ(manager->GetStatusText(), "Offline installation data has been loaded, but with errors.");
@@ -1312,6 +1298,18 @@ TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
     EXPECT_FALSE(ZFile::Exists(Path("a/AddonsInstall.xml")));
 }
 
+TEST_F(ManagerTest, AServerMayOfferAddonsAlone)
+{
+    server->AddAddon("Strings", 1);
+    server->Save();
+    server->WriteFile("ZINSTALLERDATABASE.xml", "<database/>");
+    auto manager = Start("a");
+    EXPECT_TRUE(dialogs.said.empty());
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
+}
+
 TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 {
     server->AddPlugins({"Alpha"}, "17.01");
@@ -1357,6 +1355,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
         ZFile::Move(path + ".kept", path);
     }
+    EXPECT_TRUE(dialogs.HasSaid("/offline Try to delete the target folder: /"));
     EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
     // Nor does one whose catalogue can be read, but not used.
     Save("stick/ZInstallerDefinition.zbx", R"(<d><files path="BINEffects/binx64"/><category/></d>)");
@@ -1508,7 +1507,7 @@ TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)
     EXPECT_EQ(Read("stick"), "thesis.txt=mine");
 }
 
-TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
+TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
@@ -1517,12 +1516,13 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     manager->model.options.checkOffInstallerPC = true;
     EXPECT_TRUE(manager->offlinePreparation.Start({}));
     EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
-    EXPECT_TRUE(dialogs.HasSaid("but not the setup"));
-    EXPECT_FALSE(dialogs.HasSaid("successfully created"));
+    EXPECT_TRUE(dialogs.HasSaid("button <p><p>The setup of ZHarborkeep could not be copied: The server offers none."));
+    EXPECT_TRUE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
 
     // Setups for other systems are only missed when the server names them.
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
+    const ZString list = server->GetPath("zharborkeep/ZHarborkeep_02_11_setup.bin.md5");
     for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
         manager.reset();
         manager = Start("a");
@@ -1530,6 +1530,9 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
         EXPECT_TRUE(manager->offlinePreparation.Start({}));
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(dialogs.HasSaid(result));
+        EXPECT_EQ(ZFile::Exists(former + ".md5"), ZFile::Exists(list));
+        if (ZFile::Exists(list))
+            ZFile::Delete(list);
         ZXmlItem& others = server->GetManagers().GetParent()->AddSubItem("zharborkeep_installers");
         others.SetAttribute("name", "AVAILABLE_VERSIONS_MAC");
         others.AddSubItem("zharborkeep").SetAttribute("setupname", "ZHarborkeep_02_11_setupmac.zip");
@@ -1583,9 +1586,8 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
-    const ZString newest = Path("stick/ZHarborkeep_99_12_setup.bin");
-    for (const char* ending : {"", ".md5"})
-        ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.bin") + ending), newest + ending);
+    // It needs no list.
+    ZFile::Copy(Path("stick/ZHarborkeep_02_11_setup.bin"), Path("stick/ZHarborkeep_99_12_setup.bin"));
     {
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1647,7 +1649,7 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     EXPECT_FALSE(manager->offlinePreparation.Start({}));
 }
 
-TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
+TEST_F(ManagerTest, UpdatesItself)
 {
     server->Save();
     const ZString started = Path("started");
@@ -1666,7 +1668,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         {"new", "99.12", "", setup, true, true, "s_setup.bin "},
         {"found", "99.12", setup, setup, true, true, ""},
         {"found, but something else", "99.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.bin "},
-        {"no list", "99.12", setup, setup, false, false, ""},
+        {"no list, and something else is found", "99.12", "#!/bin/sh\nexit 1", setup, false, true, "s_setup.bin "},
         {"no program", "99.12", "", "nothing", true, false, "s_setup.bin "},
         {"fails", "99.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.bin "},
         {"installs nothing", "99.12", "", "#!/bin/sh\n", true, false, "s_setup.bin "},
@@ -1908,6 +1910,9 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         {[](ZManager& m) { m.offlinePreparation.Start({}); }, "offline installation data is in progress",
             {Commands::Plugins, Commands::DeletePackages, Commands::VersionSwitcher, Commands::Addons,
                 Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
+        // While addons are fetched, plug-ins can still be installed.
+        {[](ZManager& m) { m.offlinePreparation.Start({"Strings"}); }, "offline installation data is in progress",
+            {Commands::Addons, Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
         {[&](ZManager& m) { m.addons.InstallFiles({server->GetPath("Addons/Strings_1.zproduct")}); },
             "inconsistent data state", {Commands::LoadOffline}},
     };
@@ -1928,13 +1933,12 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         manager.reset();
         EXPECT_EQ(dialogs.said.size(), count) << "closing shows no further box";
     }
-    // Nothing is left to interrupt.
+    // Also when the work has ended meanwhile.
     auto manager = Start("a");
     EXPECT_TRUE(manager->installer.InstallNamed({}));
     dialogs.agrees = false;
-    EXPECT_FALSE(manager->ConfirmClose());
     dialogs.onQuestion = [&] { EXPECT_TRUE(FinishRun(*manager)); };
-    EXPECT_TRUE(manager->ConfirmClose());
+    EXPECT_FALSE(manager->ConfirmClose());
 }
 
 TEST_F(ManagerTest, AnAddonInterruptedByClosingGoesOnAtTheNextStart)

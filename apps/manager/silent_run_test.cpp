@@ -61,11 +61,14 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->Save();
     Save("home/.vst/Corvinta/Mine.so", "mine");
-    for (const Arguments& unclear : {Arguments{"/silent", "Alpha", "/unistall"}, {"/silent", "Alpha", "Beta"}}) {
-        EXPECT_EQ(Run(unclear), 5);
-        EXPECT_TRUE(HasTold("is not understood, so nothing has been done"));
-        EXPECT_EQ(Read(Vst3), "");
-    }
+    // A list that names nothing doesn't mean all.
+    EXPECT_EQ(Run({"/silent", " ;"}), 5);
+    EXPECT_TRUE(HasTold("is not understood, so nothing has been done"));
+    EXPECT_EQ(Read(Vst3), "");
+    // A program may pass a switch of its own.
+    EXPECT_EQ(Run({"/silent", "Alpha", "/quiet"}), 0);
+    EXPECT_TRUE(HasTold("\"/quiet\" is not understood, and is ignored"));
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
     // Whatever exists of what is named is installed.
     EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 5);
     EXPECT_EQ(Load(Path("errors")), "The catalogue has no plugin \"Unknown\". The plugins are: Alpha, Beta, Gamma.\n");
@@ -87,7 +90,7 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Gamma.so=Gamma 17.02");
 
-    // A list that names nothing doesn't mean all, and neither does one in the wrong place.
+    // In a removal, neither does one in the wrong place.
     for (const Arguments& unclear :
         {Arguments{"/silent", " ;", "/uninstall"}, {"/silent", "", "/uninstall"}, {"Gamma", "/silent", "/uninstall"},
             {"/silent", "Alpha", "Gamma", "/uninstall"}, {"/silent", "Alpha;Gama", "/uninstall"}})
@@ -95,7 +98,7 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
 
     SetOnline(false);
-    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "Mine.so=mine");
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
 }
@@ -126,7 +129,7 @@ TEST_F(SilentRunTest, WhoeverDeletesTheSettingsKeepsThePlugins)
     SetOnline(false);
     EXPECT_EQ(Run({"/silent", "Alpha", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst3), "Beta.so=Beta 17.02");
-    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
 
     // Without the records nobody knows what is ours.
@@ -159,7 +162,7 @@ TEST_F(SilentRunTest, WhatTheUserHasPutInAPluginsPlaceHoldsUpNoRemoval)
     std::ofstream(Path(Vst3).ToUtf8() + "/Alpha.so") << "mine";
     for (int i = 0; i < 2; ++i) {
         copy("older.so", Vst3 + ZString("/Beta.so"));
-        EXPECT_EQ(Run({"/uninstall"}), 0) << Load(Path("errors"));
+        EXPECT_EQ(Run({"/silent", "/uninstall"}), 0) << Load(Path("errors"));
         EXPECT_EQ(Read(Vst) + Read(Vst3), "Alpha.so=mine;Beta.so=Beta 17.01");
     }
 }
@@ -230,12 +233,11 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         const char* told;
     } cases[] = {
         {{.count = 0}, {}, 5, "start it with /silent"},
+        {{.count = 0}, {"/uninstall"}, 5, "start it with /silent"},
         {{.count = 0}, {"/silent", "Nothing"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
         {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
         {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "no plugin \"Nothing\". The plugins are: Alpha."},
         {{.path = "ConnectionTest.pkgm", .isEmpty = true}, {"/silent"}, 2, "Could not fully connect"},
-        {{.path = "ConnectionTest.pkgm", .status = 404}, {"/silent"}, 2,
-            "ConnectionTest.pkgm: The requested URL returned error: 404"},
         {{.path = "Definition.zbx", .status = 404}, {"/silent"}, 5, "download file InstallerDefinition.zbx"},
         {{.path = "PRODUCTSX.xml", .status = 404}, {"/silent"}, 5, "download the list of available addons"},
         {{.path = "DATABASE.xml", .status = 500}, {"/silent"}, 5, "download the list of available packages"},
@@ -251,18 +253,20 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         EXPECT_TRUE(HasTold(c.told));
         EXPECT_EQ(Read(Vst3), "");
     }
-    // The reason comes first.
-    for (const auto& [address, reason] : {std::pair("http://127.0.0.1:9", "http://127.0.0.1:9/download/"),
-             {"https://download.corvinta.invalid", "This ZHarborkeep has been built without a download server"}}) {
+    for (const auto& [address, told] :
+        {std::pair("https://download.corvinta.invalid", "This ZHarborkeep has been built without a download server"),
+            {"http://127.0.0.1:9", "Error: Could not fully connect to company servers."}}) {
         setenv("ZHARBORKEEP_SERVER", address, 1);
         EXPECT_EQ(Run({"/silent"}), 2);
-        EXPECT_TRUE(Load(Path("errors")).starts_with(reason));
+        EXPECT_TRUE(Load(Path("errors")).starts_with(told));
     }
+    // The reason is in the log.
+    EXPECT_NE(Load(DataPath("log.txt")).find("127.0.0.1 port 9"), std::string::npos);
     SetOnline(true);
     const ZString address = server->addons.GetAttributeText("server");
     for (const auto& [other, told] :
         {std::pair("http://example.org", "The address \"http://example.org\" of the download server must begin with"),
-            {"http://127.0.0.1:9", "http://127.0.0.1:9: Could"}}) {
+            {"http://127.0.0.1:9", "check your internet connection.\n\nCould"}}) {
         server->addons.SetAttribute("server", other);
         server->Save();
         EXPECT_EQ(Run({"/silent"}), 5);
@@ -419,7 +423,7 @@ TEST_F(SilentRunTest, ALogInPageIsNoListAndStopsNoRemoval)
         ZFile::Delete(DataPath("ZINSTALLERDATABASE.zbx"));
         if (name != std::string_view("ZInstallerDefinition.install"))
             ZFile::Delete(DataPath("ZInstallerDefinition.zbx"));
-        EXPECT_EQ(Run({"/uninstall"}), 0);
+        EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
         EXPECT_EQ(Read(Vst3), "");
         server->Save();
     }
@@ -427,7 +431,7 @@ TEST_F(SilentRunTest, ALogInPageIsNoListAndStopsNoRemoval)
     EXPECT_EQ(Run({"/silent"}), 0);
     Save(ZString(Data) + "PRODUCTSX.xml", "<products");
     SetOnline(false);
-    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst3), "");
 }
 
@@ -466,7 +470,7 @@ TEST_F(SilentRunTest, TellsWhatItHasDoneAndWhere)
         {{"/silent", "Unknown"}, ""},
         {{"/silent", "Alpha;Unknown"}, "Installed:\n" + programs},
         {{"/silent"}, "There was nothing left to do.\n" + folders},
-        {{"/uninstall"}, "Removed:\n" + programs + "No plug-in is installed.\n"},
+        {{"/silent", "/uninstall"}, "Removed:\n" + programs + "No plug-in is installed.\n"},
         {{"/silent"}, "Installed:\n" + programs + folders},
     };
     for (const auto& run : runs) {

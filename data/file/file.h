@@ -110,6 +110,8 @@ public:
     // "/" and the mounted volumes.
     static ZStringArray GetDrives();
 
+    // Blanks separate, double quotes group, \" is a quote.
+    static std::vector<std::string> CutParameters(const ZString& line);
     // Starts a program, or opens a document or an address with the program that the user has chosen for it. The
     // parameters are joined with blanks and cut again: one may hold several, or a text in double quotes. The working
     // folder becomes that of this process, too. With wait the result is the exit code of what was started.

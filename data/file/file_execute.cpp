@@ -15,9 +15,11 @@ bool IsAddress(const ZString& text)
     return false;
 }
 
-// Blanks separate, double quotes group, \" is a quote.
-std::vector<std::string> CutParameters(const std::string& text)
+}
+
+std::vector<std::string> ZFile::CutParameters(const ZString& line)
 {
+    const std::string text = line.ToUtf8();
     std::vector<std::string> parameters;
     bool isOpen = false, isQuoted = false;
     for (size_t i = 0; i < text.size(); ++i) {
@@ -39,14 +41,12 @@ std::vector<std::string> CutParameters(const std::string& text)
     return parameters;
 }
 
-}
-
 int32_t ZFile::Execute(const ZString& program, const ZStringArray* parameters, const ZString& workingFolder, bool wait)
 {
     if (!workingFolder.IsEmpty())
         SetCurrentFolder(workingFolder);
     const std::vector<std::string> arguments
-        = parameters ? CutParameters(Join(*parameters, u" ").ToUtf8()) : std::vector<std::string>();
+        = parameters ? CutParameters(Join(*parameters, u" ")) : std::vector<std::string>();
     int exitCode = 0;
     int* const awaited = wait ? &exitCode : nullptr;
     int error = platform::StartProgram(ToSystemPath(program), arguments, awaited);

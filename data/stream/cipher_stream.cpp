@@ -103,6 +103,8 @@ int64_t ZCipherStream::Read(void* buffer, int64_t count)
     return total;
 }
 
+const char BuiltInCipherKey[] = CORVINTA_CIPHER_KEY;
+
 ZString DecryptLine(const ZString& protectedText, const ZString& key)
 {
     if (protectedText.IsEmpty())

@@ -37,6 +37,9 @@ private:
     Block m_lastCipher = {};
 };
 
+// The build's setting CORVINTA_CIPHER_KEY.
+extern const char BuiltInCipherKey[];
+
 // The first line of a protected text, which is the Base64 form of enciphered UTF-8; empty for an empty text. Throws
 // when it holds no line.
-ZString DecryptLine(const ZString& protectedText, const ZString& key);
+ZString DecryptLine(const ZString& protectedText, const ZString& key = BuiltInCipherKey);

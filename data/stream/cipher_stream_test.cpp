@@ -48,9 +48,12 @@ TEST(CipherStream, ChainsBlocksAndKeepsTheLength)
 
 TEST(CipherStream, DecryptsTheFirstLineOfAProtectedText)
 {
-    const std::string stored = Encipher("p\xC3\xA4ssword one\r\nsecond\r\n", "key");
-    const ZString text = ZMemoryStream(stored.data(), int64_t(stored.size())).ToBase64Text();
-    EXPECT_EQ(DecryptLine(text, "key"), u"p\u00E4ssword one");
+    const auto protect = [](const ZString& key) {
+        const std::string stored = Encipher("p\xC3\xA4ssword one\r\nsecond\r\n", key);
+        return ZMemoryStream(stored.data(), int64_t(stored.size())).ToBase64Text();
+    };
+    EXPECT_EQ(DecryptLine(protect("key"), "key"), u"p\u00E4ssword one");
+    EXPECT_EQ(DecryptLine(protect("Lanterns drift over calm bay.")), u"p\u00E4ssword one");
     EXPECT_EQ(DecryptLine("", "key"), "");
     EXPECT_THROW(DecryptLine("=", "key"), ZException);
 }

@@ -115,7 +115,7 @@ void ZMenuBar::SetHighlight(int32_t index)
         menu->ShowForBar(*this, ToScreen({GetItemRect(index).left, GetHeight()}));
 }
 
-void ZMenuBar::Press(int32_t index)
+void ZMenuBar::Press(int32_t index, bool isClick)
 {
     Invalidate();
     m_isInMenuMode = GetMenuAt(index) && !m_isInMenuMode;
@@ -123,7 +123,8 @@ void ZMenuBar::Press(int32_t index)
         GetItem(index).OnClick.Post({&GetItem(index)});
         OnCommand.Post({{this, index}});
     }
-    SetHighlight(GetMenuAt(index) ? index : -1);
+    // With the keys, the highlight also shows where the user is.
+    SetHighlight(GetMenuAt(index) || !isClick ? index : -1);
 }
 
 void ZMenuBar::OnMenuClosed(const ZInputEvent& event)
@@ -148,7 +149,7 @@ bool ZMenuBar::ProcessKeyboardEvent(const ZInputEvent& event)
 bool ZMenuBar::OnMouseDown(const ZMouseInput& input)
 {
     if (input.IsLeftButton())
-        Press(ItemAt(input.point));
+        Press(ItemAt(input.point), true);
     return input.IsLeftButton();
 }
 
@@ -182,7 +183,7 @@ bool ZMenuBar::OnKeyDown(const ZInputEvent& event)
     if (GetCount() == 0)
         return ZControl::OnKeyDown(event);
     if (event.IsPressKey()) {
-        Press(std::max(m_highlight, 0));
+        Press(std::max(m_highlight, 0), false);
         return true;
     }
     switch (event.key) {

@@ -71,7 +71,7 @@ protected:
 private:
     ZPopupMenu* GetMenuAt(int32_t index) const;
     void SetHighlight(int32_t index);
-    void Press(int32_t index);
+    void Press(int32_t index, bool isClick);
     void OnMenuClosed(const ZInputEvent& event);
     void PaintItem(ZDrawer& drawer, int32_t index);
 

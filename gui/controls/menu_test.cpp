@@ -214,6 +214,10 @@ TEST_F(MenuTest, TheBarsMenuFollowsPointerAndKeys)
         EXPECT_TRUE(file.IsOpen());
         PressKey(ZKey::Escape);
     }
+    for (ZKey key : {ZKey::Right, ZKey::Right, ZKey::Return, ZKey::Left})
+        PressKey(key);
+    EXPECT_EQ(quits, 2);
+    EXPECT_EQ(bar.GetHighlight(), 1);
     MoveTo(bar, title(1));
     EXPECT_EQ(OpenMenus(), 0u);
 

@@ -145,18 +145,6 @@ bool AskYesNo(ZControl* owner, ZCaption question, bool yesIsDefault, const ZStri
     return box.ShowModal() == ZModal_Yes;
 }
 
-bool AskYesNoUntil(ZControl* owner, ZEvent& end, ZCaption question)
-{
-    QuestionBox box(owner, {}, std::move(question));
-    box.AddAnswer(ZStdButton::Yes, ZModal_Yes, false);
-    box.AddAnswer(ZStdButton::No, ZModal_No, true);
-    end.AddHandler(&box, [&] {
-        if (box.IsInputAllowed())
-            box.Close();
-    });
-    return box.ShowModal() == ZModal_Yes;
-}
-
 ZModalResult AskYesNoCancel(ZControl* owner, ZCaption question, ZModalResult defaultButton, const ZString& title)
 {
     QuestionBox box(owner, title, std::move(question));

@@ -1,5 +1,4 @@
 #pragma once
-#include "foundation/threads/event.h"
 #include "gui/core/caption.h"
 #include <array>
 
@@ -26,9 +25,6 @@ void ShowInformation(ZControl* owner, ZCaption message, const ZString& title = {
 
 // Escape ends no question but AskYesNoCancel.
 bool AskYesNo(ZControl* owner, ZCaption question, bool yesIsDefault = false, const ZString& title = {});
-// "No" is the default, and the answer when the event ends the question. That has no effect while another box lies
-// above.
-bool AskYesNoUntil(ZControl* owner, ZEvent& end, ZCaption question);
 // Gives ZModal_Yes, ZModal_No or ZModal_Cancel. With ZModal_None no button is the default.
 ZModalResult AskYesNoCancel(
     ZControl* owner, ZCaption question, ZModalResult defaultButton = ZModal_No, const ZString& title = {});

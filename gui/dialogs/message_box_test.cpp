@@ -64,18 +64,6 @@ TEST_F(MessageBoxes, AQuestionThatIsEndedFromOutsideIsNoAnswer)
     EXPECT_EQ(AskQuestion(&Window(), "?", {"a", "b", "c"}, 1), std::nullopt);
 }
 
-TEST_F(MessageBoxes, AnEventEndsAQuestionBeforeTheNextBoxAppears)
-{
-    ZEvent end;
-    WhenModal([&](ZControl& question) {
-        end.ExecuteImmediately({});
-        EXPECT_FALSE(question.IsVisible());
-        AnswerByKey(ZKey::Return);
-        ShowInformation(&Window(), "!");
-    });
-    EXPECT_FALSE(AskYesNoUntil(&Window(), end, "?"));
-}
-
 TEST_F(MessageBoxes, TheEnterThatOpenedABoxDoesNotAnswerIt)
 {
     KeyDown(ZKey::Return);

@@ -130,15 +130,6 @@ public:
         return Install(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"));
     }
 
-    // For the status line; empty without sounds.
-    ZString DescribePlace() const
-    {
-        for (const auto& [kind, part] : m_parts)
-            if (kind != ZAddonPart::Devices)
-                return ZFormat(" Its sounds are in \"{0}\".", ToStoredFolder(part.place.GetPath()));
-        return {};
-    }
-
 private:
     // What goes to one folder.
     struct Part {
@@ -402,11 +393,9 @@ ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& d
         if (!isPack)
             target.sampleRoot = EnsureSampleRoot(target, dialogs);
         ZAddonResult result;
-        ZString place;
         try {
             AddonInstallation installation(job, target, dialogs, progress);
             result = isPack ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
-            place = installation.DescribePlace();
             // The safe answer to an open question may have left something out.
             progress.ThrowIfClosing();
         } catch (const ZException& exception) {
@@ -415,7 +404,7 @@ ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& d
                 exception.GetCode());
         }
         WriteToLog("  success");
-        progress.Report(ZFormat("Installation of {0} addon finished successfully.{1}", job.name, place), 0);
+        progress.Report(ZFormat("Installation of {0} addon finished successfully.", job.name), 0);
         return result;
     } catch (const ZException& exception) {
         WriteToLog("  Exception " + exception.GetMessage());

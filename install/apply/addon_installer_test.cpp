@@ -176,7 +176,7 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     EXPECT_EQ(ReadPresets(devices + "/user.presets"), "ud");
     EXPECT_EQ(List(devices), "a.dev;d;d/b.dev;user.presets;user.presetsbackup");
     EXPECT_EQ(Load(Path("samples/x/y/1.wav")), "x/y/1.wav");
-    EXPECT_GE(progress.GetStatus().text.Find(ToStoredFolder(Path("samples"))), 0);
+    EXPECT_EQ(progress.GetStatus().text, "Installation of Addon addon finished successfully.");
 
     // That drive has none of it.
     MakeLink("/no drive", "drums");

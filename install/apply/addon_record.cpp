@@ -28,9 +28,16 @@ bool IsDrumPack(const ZString& path)
     return HasExtension(path, u"thrumwellpack");
 }
 
+ZString ZAddonTarget::GetPath(ZAddonPart part) const
+{
+    return part == ZAddonPart::Samples ? sampleRoot : GetThrumwellFactoryPath();
+}
+
 ZRecordedFolder ZAddonTarget::GetFolder(ZAddonPart part) const
 {
-    return FindSharedFolder(part == ZAddonPart::Samples ? sampleRoot : GetThrumwellFactoryPath());
+    if (!HasFolder(part))
+        throw ZException("No folder is chosen for such addons. Choose one in \"Settings\".", ZErrorCode::Refused);
+    return FindSharedFolder(GetPath(part));
 }
 
 ZAddonRecord::ZAddonRecord(const ZString& file)
@@ -114,7 +121,7 @@ int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& tar
 {
     int32_t version = record.GetVersion();
     for (const ZAddonPart part : Sounds) {
-        if (!version || !record.Has(part))
+        if (!version || !record.Has(part) || !target.HasFolder(part))
             continue;
         const ZRecordedFolder folder = target.GetFolder(part);
         if (folder.GetProblem().IsEmpty())
@@ -126,6 +133,8 @@ int32_t FindInstalledVersion(const ZAddonRecord& record, const ZAddonTarget& tar
 void RecordChosenFolders(const ZAddonTarget& target)
 {
     for (const ZAddonPart part : Sounds) {
+        if (!target.HasFolder(part))
+            continue;
         const ZRecordedFolder folder = target.GetFolder(part);
         for (const ZString& file : FindAddonLists(folder.GetPath())) {
             ZAddonRecord record(file);

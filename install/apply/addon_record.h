@@ -17,8 +17,13 @@ struct ZAddonTarget {
     ZString sampleRoot;
     std::function<void(const ZString& folder)> saveSampleRoot;
 
-    // The folder that is chosen now, for samples or drums.
+    // The folder that is chosen now, for samples or drums. There is none after the user has cleared its field in
+    // "Settings"; GetFolder then throws what he has to do.
     ZRecordedFolder GetFolder(ZAddonPart part) const;
+    bool HasFolder(ZAddonPart part) const { return !GetPath(part).IsEmpty(); }
+
+private:
+    ZString GetPath(ZAddonPart part) const;
 };
 
 // Where an addon has been installed, and in which version: "InstalledProducts/FILE.xml" in the user's data folder,

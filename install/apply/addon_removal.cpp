@@ -86,7 +86,7 @@ private:
         if (folders.empty())
             return;
         ZRecordedFolder found = folders.back();
-        if (part != ZAddonPart::Devices)
+        if (part != ZAddonPart::Devices && m_target.HasFolder(part))
             folders.push_back(m_target.GetFolder(part));
         if (HasList(folders.back()))
             found = folders.back();

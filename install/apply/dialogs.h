@@ -23,11 +23,6 @@ public:
     virtual void InformWithClose(const ZString& text) { Inform(text); }
     virtual void Error(const ZString& text) = 0;
     virtual bool AskYesNo(const ZString& question, bool yesIsDefault = false) = 0;
-    // For a question that has no sense any more once the function gives false: it then goes, and the answer is "No".
-    virtual bool AskWhile(const std::function<bool()>& /*hasSense*/, const ZString& question)
-    {
-        return AskYesNo(question);
-    }
     // "No" is the default.
     virtual Answer AskYesNoCancel(const ZString& question) = 0;
     virtual Retry AskRetry(const ZString& question) = 0;

@@ -34,19 +34,14 @@ bool HasAnyExtension(const ZString& name)
     return name.ReverseFind(u'.') > 0;
 }
 
-// Throws for one that is none of ours.
+// Throws for one that isn't absolute.
 ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
     path.ReplaceChar(u'\\', u'/');
     target.variables.SubstituteVariables(path);
-    path = ZFile::NormalizePath(path);
-    for (const ZString& own : target.ownFolders) {
-        if (path == own)
-            return path;
-        if (path.StartsWith(own + u'/'))
-            return JoinUntrustedPath(own, path.Mid(own.Length() + 1));
-    }
-    throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
+    if (!path.StartsWith(u"/"))
+        throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
+    return JoinUntrustedPath("/", path.Mid(1));
 }
 
 // The outermost bundle below the root that is the path or holds it.
@@ -138,7 +133,8 @@ private:
 
     void AddFolder(const ZString& path, const ZXmlItem& item, Place place)
     {
-        const ZInstallStep step = {Kind::CreateFolder, m_folder, path, &item, FindBundle(m_folder, path)};
+        ZInstallStep step = {Kind::CreateFolder, m_folder, path, &item, FindBundle(m_folder, path)};
+        step.stays = place.stays;
         if (EqualNoCaseFolded(item.GetAttribute("op").ToText(), u"create") && m_filter.Wants(step))
             m_plan.push_back(step);
         place.isFlat = false;
@@ -311,7 +307,7 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
         // No host on this system loads AAX.
         if (hasPlugins && (isVst3 ? !target.formats.vst3 : name.ContainsNoCase(u"(AAX)")))
             enable(copy, {});
-        // A copy for no known format decides for itself, within our folders.
+        // A copy for no known format decides for itself.
         else if (hasPlugins && !isVst3)
             enable(copy, copy.GetAttributeBool("enabled") ? resolve(copy, "currentpath") : ZString());
         else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())

@@ -87,7 +87,8 @@ private:
     ZNameFinder m_names;
 };
 
-// A package may come from anywhere: whatever its script asks for, no step leaves the target's folders.
+// A package may come from anywhere: whatever its script asks for, no step leaves the folders that it names as its
+// destinations.
 
 // Whether the script holds the binaries of plug-ins, which go to the folders that the user has chosen for each format.
 bool IsPluginPackage(const ZXmlItem& script);

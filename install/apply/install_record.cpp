@@ -99,8 +99,9 @@ void ZInstallRecord::SetScript(const ZXmlItem& script)
 
 void ZInstallRecord::Save() const
 {
-    // The list stands before the script, so that a reader finds it soon.
-    ZXmlItem stored(m_script.GetName());
+    // The list stands before the script, so that a reader finds it soon. Of the root's name, the package may have made
+    // one that XML can't hold.
+    ZXmlItem stored("Package");
     ZXmlItem& list = stored.AddSubItem(ListName);
     stored.MergeFrom(m_script);
     if (!m_installed.version.IsEmpty())
@@ -523,6 +524,10 @@ void ZInstallRecord::RemovePlugins(const ZPackageJob& job, const Wants& wants)
 // in place. Only what is in the way of something new goes first.
 void ZInstallRecord::AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped)
 {
+    // A removal leaves them, but the package itself takes them back.
+    for (const ZString& path : dropped)
+        if (const auto file = m_files.find(path); file != m_files.end())
+            file->second.stays = false;
     std::set<ZString> written, neededFolders, bundles;
     // On some disks, names that differ only in case are one.
     std::set<ZString, ZNameLess> files, folders;

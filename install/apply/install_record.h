@@ -54,8 +54,6 @@ public:
     const ZInstalledPackage& GetInstalled() const { return m_installed; }
     // Tells which files belong to the plug-ins, and not to others on record.
     ZPluginFilter MakeFilter(const ZPluginFiles& plugins) const;
-    // The installed plug-ins that none of the files belongs to, given by their paths below the root.
-    std::set<ZString, ZNameLess> FindPluginsWithout(const ZStringArray& files) const;
     // The file is on record, and of this version of the package.
     bool HasVersion(const ZString& path, const ZString& version) const;
 
@@ -131,6 +129,8 @@ private:
     // What is left of plug-ins that aren't installed, and within reach: an installation was killed, or the drive was
     // away when they were removed.
     Wants MakeLeftOverFilter() const;
+    // The installed plug-ins that none of the files belongs to, given by their paths below the root.
+    std::set<ZString, ZNameLess> FindPluginsWithout(const ZStringArray& files) const;
     void Load();
     void SetScript(const ZXmlItem& script);
     ZStringArray FindFiles(const ZString& place) const;

@@ -28,8 +28,7 @@ struct ZInstallTarget {
     ZString vstFolder;
     // Empty: where the package says.
     ZString vst3Folder;
-    // Every other destination of a package must lie in one of these folders.
     ZStringArray ownFolders = GetOwnFolders();
-    // The path is one of them, or lies in one.
+    // The path is one of them, or lies in one: a removal takes such a folder when it is empty, whoever has made it.
     bool Owns(const ZString& path) const;
 };

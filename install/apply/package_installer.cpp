@@ -100,6 +100,19 @@ void NameOthersPlugins(const ZXmlItem& script, const ZPluginFiles& plugins, ZStr
             notes.push_back(note);
 }
 
+// The record knows only the folders in which there is a file. Those that aren't empty yet stay until they are.
+ZInstallPlan PlanFolderRemoval(const ZXmlItem& script, const ZPluginFiles& plugins)
+{
+    ZInstallPlan folders;
+    Attempt("Plan package", [&] {
+        for (const ZInstallStep& step : PlanPackage(script, plugins.GetFileNames()))
+            if (step.kind == Kind::CreateFolder && step.path != step.root && step.bundle.IsEmpty() && !step.stays)
+                folders.push_back(MakeRemovalStep(Kind::RemoveFolder, step.root, step.path));
+    });
+    std::ranges::reverse(folders);
+    return folders;
+}
+
 // Whatever can't be removed stays on record. Throws for it, after all the rest. What is out of reach loses its version,
 // as if it were left over from an installation that was killed: so the next one removes it.
 void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs,
@@ -220,7 +233,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Begin(package, plan, job.version, target);
     record.Save();
 
-    const std::set<ZString> formerPrograms = FindPrograms(plan);
     WriteToLog("Performing installation");
     std::map<ZString, ZFileMark> written;
     if (isInstalledForGood) {
@@ -253,7 +265,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     }
     const std::set<ZString> places = FindPrograms(changed);
     result.installed.assign(places.begin(), places.end());
-    result.hasNewPrograms = !std::ranges::includes(formerPrograms, places);
     record.AddPlugins(job, result.lacking);
     record.Save();
 
@@ -313,18 +324,18 @@ ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, Downl
     progress.Report(ZFormat("Uninstalling package {0}...", name));
     ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath);
     const ZPluginFilter filter = record.MakeFilter(job.plugins);
+    const ZPluginFiles plugins = job.removesAll ? record.GetInstalled().plugins : job.plugins;
     ZPackageResult result;
     const auto wants = [&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); };
     try {
-        Remove(record, record.PlanRemoval(wants), job, dialogs, progress, result);
+        ZInstallPlan plan = PlanFolderRemoval(record.GetScript(), plugins);
+        const ZInstallPlan files = record.PlanRemoval(wants);
+        plan.insert(plan.end(), files.begin(), files.end());
+        Remove(record, std::move(plan), job, dialogs, progress, result);
     } catch (const ZException& exception) {
         result.failures.push_back(exception.GetMessage());
     }
-    ZStringArray removed;
-    for (const ZString& program : result.removed)
-        removed.push_back(GetFileName(program));
-    result.staying = record.FindPluginsWithout(removed);
-    NameOthersPlugins(record.GetScript(), job.removesAll ? record.GetInstalled().plugins : job.plugins, result.notes);
+    NameOthersPlugins(record.GetScript(), plugins, result.notes);
     record.RemovePlugins(job, wants);
     record.Save();
     if (!result.failures.empty())

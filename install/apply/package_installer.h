@@ -1,7 +1,6 @@
 #pragma once
 #include "install/apply/dialogs.h"
 #include "install/apply/install_target.h"
-#include <set>
 
 struct ZPackageJob {
     // The package file; a removal doesn't need it.
@@ -35,12 +34,8 @@ struct ZPackageResult {
     // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
     ZStringArray installed;
     ZStringArray removed;
-    // Some of the installed ones weren't there before.
-    bool hasNewPrograms = false;
     // An installation has written a file of any kind. Merged presets don't count.
     bool hasWritten = false;
-    // The plug-ins of which a removal has removed nothing: another user's, and what is replaced by now or out of reach.
-    std::set<ZString, ZNameLess> staying;
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when an installation has failed, and when a

@@ -6,6 +6,7 @@
 #include "platform/folder_exchange.h"
 #include "platform/main_thread.h"
 #include <algorithm>
+#include <thread>
 
 namespace {
 
@@ -329,6 +330,43 @@ TEST_F(PackageInstallerTest, MergesPresetsAndNeverDeletesThem)
     Pack(script);
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(read(), "ua ub");
+}
+
+TEST_F(PackageInstallerTest, AFileThatRemovalsLeaveCanBeWithdrawn)
+{
+    for (const char* protection : {"uninstall", "rewritable"}) {
+        ZXmlItem script = MakeScript();
+        ZXmlItem& folder = AddFolder(script, "d");
+        folder.SetAttribute(protection, 0);
+        ZXmlItem& file = AddFile(folder, "old.txt", "old");
+        Pack(script);
+        EXPECT_EQ(Install(), "");
+        EXPECT_EQ(Read("Corvinta"), "d/;d/old.txt=old");
+        folder.SetAttribute("rewritable", 1);
+        file.SetAttribute("op", "delete");
+        Pack(script);
+        EXPECT_EQ(Install(), "");
+        EXPECT_EQ(Read("Corvinta"), "d/") << protection;
+    }
+}
+
+TEST_F(PackageInstallerTest, ARemovalTakesEmptyFoldersToo)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "f", "f");
+    AddFolder(AddFolder(script, "a"), "b");
+    AddFolder(script, "c");
+    // The root's name is the package's own matter.
+    for (const char* name : {"", "Global data"}) {
+        script.SetName(name);
+        Pack(script);
+        EXPECT_EQ(Install(), "");
+        EXPECT_EQ(Read("Corvinta"), "a/;a/b/;c/;f=f");
+        Save("Corvinta/c/mine", "mine");
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("Corvinta"), "c/;c/mine=mine");
+        ZFile::DeleteFolder(Path("Corvinta"));
+    }
 }
 
 TEST_F(PackageInstallerTest, APackageMayAskForItsPresetFilesAsTheyAre)
@@ -662,10 +700,10 @@ TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
 TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
 {
     ZXmlItem script = MakeScript();
-    AddFile(script, "setup", "#!/bin/sh\necho \"$1+$2\" > result\nexit 3\n");
+    AddFile(script, "setup", "#!/bin/sh\necho \"$#:$1+$2+$3\" > result\nexit 3\n");
     ZXmlItem& execute = script.AddSubItem("execute");
     execute.SetValue("setup");
-    execute.SetAttribute("params", "/a /b;c");
+    execute.SetAttribute("params", "/dir \"My Folder\"  /q");
     Pack(script);
     EXPECT_EQ(Install(), "");
     ZFile::Delete(Path("Corvinta/result"));
@@ -674,7 +712,7 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
     const ZDateTime time = ZDateTime::Parse(Time);
     ZFile::SetTimes(path, &time);
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
+    EXPECT_EQ(Load(Path("Corvinta/result")), "3:/dir+My Folder+/q\n");
 
     // The program could not be written, and the user goes on: whatever is there isn't the package's.
     PutPipe(path);
@@ -684,7 +722,7 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
         return ZDialogs::Retry::Ignore;
     };
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
+    EXPECT_EQ(Load(Path("Corvinta/result")), "3:/dir+My Folder+/q\n");
 
     Save("Corvinta/other", "#!/bin/sh\n");
     ZFile::Delete(path);
@@ -694,6 +732,31 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
         EXPECT_NE(Install(), "") << program;
         EXPECT_FALSE(ZFile::Exists(path)) << program;
     }
+}
+
+TEST_F(PackageInstallerTest, ADocumentIsOpenedAndHoldsUpNothing)
+{
+    const ZString opener = Save("bin/xdg-open", "#!/bin/sh\necho \"$1\" >\"$0.new\"\n/bin/mv \"$0.new\" \"$0.out\"\n");
+    platform::testing::SetAccess(opener.ToUtf8().c_str(), 0755);
+    const std::string commands = std::getenv("PATH");
+    setenv("PATH", Path("bin").ToUtf8().c_str(), 1);
+    ZXmlItem script = MakeScript();
+    AddFile(script, "readme.html", "<p>Hello");
+    script.AddSubItem("execute").SetValue("readme.html");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    while (!ZFile::Exists(opener + ".out"))
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(Load(opener + ".out"), Path("Corvinta/readme.html").ToUtf8() + '\n');
+    setenv("PATH", commands.c_str(), 1);
+
+    // A program that is damaged is no document.
+    AddFile(script, "setup",
+        "\x7F"
+        "ELF");
+    script.FindSubItem("execute")->SetValue("setup");
+    Pack(script);
+    EXPECT_NE(Install().find("Could not execute file"), std::string::npos);
 }
 
 TEST_F(PackageInstallerTest, AOnceOnlyComponentIsInstalledOnceItSucceeded)

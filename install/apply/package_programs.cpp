@@ -16,14 +16,14 @@ std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZInstallP
         return programs;
     for (const ZXmlItem& item : script.SubItems("execute")) {
         ZPackageProgram program{
-            JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()), {}};
+            JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()),
+            ZFile::CutParameters(item.GetAttributeText("params"))};
         const bool isOwn = std::ranges::any_of(plan, [&](const ZInstallStep& step) {
             return step.kind == ZInstallStep::Kind::WriteFile && step.path == program.path && step.rewritable;
         });
         if (!isOwn)
             throw ZException(ZFormat("The package starts \"{0}\", which it doesn't bring.", program.path),
                 ZErrorCode::CorruptContent);
-        Split(item.GetAttributeText("params"), u' ', program.parameters);
         programs.push_back(std::move(program));
     }
     return programs;
@@ -32,13 +32,14 @@ std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZInstallP
 void StartProgram(const ZPackageProgram& program, DownloadProgress& progress)
 {
     WriteToLog("Executing " + program.path);
+    if (!platform::IsProgram(ToSystemPath(program.path))) {
+        ZFile::Execute(program.path);
+        return;
+    }
     progress.Show(ZFormat("Waiting for {0}...", program.path), progress.GetStatus().value);
-    std::vector<std::string> parameters;
-    for (const ZString& parameter : program.parameters)
-        parameters.push_back(parameter.ToUtf8());
     int exitCode = 0;
     bool isStopped = false;
-    if (int error = platform::StartProgram(ToSystemPath(program.path), parameters, &exitCode,
+    if (int error = platform::StartProgram(ToSystemPath(program.path), program.parameters, &exitCode,
             ToSystemPath(GetDirectory(program.path)), [&] { return isStopped = progress.IsAbortRequested(); }))
         throw ZException(ZFormat("Could not execute file \"{0}\". {1}", program.path, platform::ErrorText(error)));
     if (isStopped)

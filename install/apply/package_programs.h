@@ -5,10 +5,10 @@
 // A program that a package brings, to be started after the installation.
 struct ZPackageProgram {
     ZString path;
-    ZStringArray parameters;
+    std::vector<std::string> parameters;
 };
 
 // Throws when the script names one that the package itself doesn't bring.
 std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZInstallPlan& plan);
-// Waits until the program has ended, or the user doesn't want to wait any more.
+// Waits until the program has ended, or the user doesn't want to wait any more. A document is merely opened.
 void StartProgram(const ZPackageProgram& program, DownloadProgress& progress);

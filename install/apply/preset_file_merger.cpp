@@ -11,9 +11,22 @@
 
 using Mode = ZPresetMergeOptions::Mode;
 
-static void Log(const ZString& text)
-{
-    WriteToLog("    " + text);
+namespace {
+
+// What a merge does: one entry in the log.
+class Report {
+public:
+    ~Report()
+    {
+        if (!m_lines.empty())
+            WriteToLog("    " + Join(m_lines, u"\n    "));
+    }
+    void Add(const ZString& line) { m_lines.push_back(line); }
+
+private:
+    ZStringArray m_lines;
+};
+
 }
 
 static bool IsUnchanged(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time)
@@ -26,17 +39,18 @@ static bool IsUnchanged(const ZString& path, ZStream& content, const std::option
     return file.GetSize() == content.GetSize() && content.Compare(file) == 0;
 }
 
-static void KeepBackup(const ZString& path)
+static void KeepBackup(const ZString& path, Report& report)
 {
     if (IsGone(path))
         return;
-    Log("Saving backup");
+    report.Add("Saving backup");
     KeepCopy(path, path + "backup");
 }
 
-static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const std::optional<ZDateTime>& time)
+static void Save(
+    ZXmlItem& presets, const ZString& path, bool compressed, const std::optional<ZDateTime>& time, Report& report)
 {
-    Log("Saving new file " + path);
+    report.Add("Saving new file " + path);
     if (presets.GetName().IsEmpty())
         presets.SetName("XML");
     ZAtomicFileStream file(path);
@@ -69,7 +83,8 @@ struct UsersPresets {
 // The file at the path, or the one that stands in for it. The user decides about one that can't be read: "Missing" then
 // means that a copy of it is kept, and a new file begins. Throws when he wants to stop. Needs the lock, and releases it
 // during the question.
-static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetFileLock>& lock, ZDialogs& dialogs)
+static UsersPresets LoadUsersPresets(
+    const ZString& path, std::optional<ZPresetFileLock>& lock, ZDialogs& dialogs, Report& report)
 {
     const ZString basePath = FindFileToMergeWith(path);
     if (basePath.IsEmpty())
@@ -91,7 +106,7 @@ static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetF
         throw ZException("Couldn't load existing presets. Terminating. " + error);
     lock.emplace();
     if (answer == ZDialogs::Rewrite::Ignore) {
-        Log("Couldn't load existing presets. Ignoring.");
+        report.Add("Couldn't load existing presets. Ignoring.");
         return {UsersPresets::State::Unreadable, {}, error};
     }
     UsersPresets presets;
@@ -100,7 +115,7 @@ static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetF
         presets.state = UsersPresets::State::Loaded;
         return presets;
     }
-    Log("Couldn't load existing presets. Rewriting.");
+    report.Add("Couldn't load existing presets. Rewriting.");
     // Beside the backup, which may be the last sound copy.
     if (!IsGone(path))
         KeepDamagedFile(path);
@@ -109,12 +124,13 @@ static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetF
 
 ZString MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
 {
+    Report report;
     std::optional<ZPresetFileLock> lock(std::in_place);
     if (IsUnchanged(path, content, time)) {
-        Log("Omitting because unchanged.");
+        report.Add("Omitting because unchanged.");
         return {};
     }
-    UsersPresets users = LoadUsersPresets(path, lock, dialogs);
+    UsersPresets users = LoadUsersPresets(path, lock, dialogs, report);
     if (users.state == UsersPresets::State::Unreadable)
         return users.problem;
     if (users.state == UsersPresets::State::Missing) {
@@ -125,13 +141,13 @@ ZString MergePresetFile(const ZString& path, ZStream& content, const std::option
     ZXmlItem arrived;
     arrived.LoadChecked(content);
 
-    Log("Merging.");
+    report.Add("Merging.");
     NormalizePresetNames(base);
     NormalizePresetNames(arrived);
     // New style settings come first, and all that the user has follow.
     const bool isInverted = GetFileName(path).ContainsNoCase(u"StyleSettings_");
     if (isInverted) {
-        Log("Style settings -> inverted merging");
+        report.Add("Style settings -> inverted merging");
         std::swap(base, arrived);
     }
     int32_t count = 0;
@@ -140,19 +156,20 @@ ZString MergePresetFile(const ZString& path, ZStream& content, const std::option
     } catch (const ZException& exception) {
         throw ZException("Cannot merge: " + exception.GetMessage());
     }
-    Log(ZFormat("Returned count: {0}", count));
+    report.Add(ZFormat("Returned count: {0}", count));
     if (count <= 0)
         return {};
-    KeepBackup(path);
-    Save(base, path, false, time);
-    Log(ZFormat("Added presets : {0}", count));
+    KeepBackup(path, report);
+    Save(base, path, false, time, report);
+    report.Add(ZFormat("Added presets : {0}", count));
     return {};
 }
 
 void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs)
 {
+    Report report;
     std::optional<ZPresetFileLock> lock(std::in_place);
-    UsersPresets users = LoadUsersPresets(path, lock, dialogs);
+    UsersPresets users = LoadUsersPresets(path, lock, dialogs, report);
     if (users.state == UsersPresets::State::Unreadable)
         return;
     const bool isNew = users.state == UsersPresets::State::Missing;
@@ -161,9 +178,9 @@ void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs)
         base.SetName(GetFileTitle(path) + "presets");
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
-    if (MergeFolder(base, presets, {.mode = Mode::Keep}) <= 0)
+    if (MergeFolder(base, presets, {.mode = Mode::Keep, .exchangeIndex = 0}) <= 0)
         return;
     if (!isNew)
-        KeepBackup(path);
-    Save(base, path, true, std::nullopt);
+        KeepBackup(path, report);
+    Save(base, path, true, std::nullopt, report);
 }

@@ -2,6 +2,7 @@
 #include "data/file/testing/test_folder.h"
 #include "data/stream/memory_stream.h"
 #include "install/testing/test_dialogs.h"
+#include "runtime/log.h"
 
 namespace {
 
@@ -48,7 +49,13 @@ TEST_F(PresetFileMergerTest, KeepsWhatTheUserHas)
     EXPECT_FALSE(ZFile::Exists(Path("P.presetsbackup")));
 
     Save("P.presets", Presets("au", "user"));
+    OpenLog(Path("log"));
     Merge("P.presets", Presets("ab", "2"));
+    CloseLog();
+    const std::string log = Load(Path("log"));
+    const std::string report = "    Merging.\n    Returned count: 2\n    Saving backup\n    Saving new file "
+        + Path("P.presets").ToUtf8() + "\n    Added presets : 2";
+    EXPECT_NE(log.find(report), std::string::npos) << log;
     EXPECT_EQ(Read("P.presets"), "a=2 u=user b=2");
     EXPECT_EQ(Read("P.presetsbackup"), "a=user u=user");
     EXPECT_EQ(ZFile::GetTimes(Path("P.presets")).lastWrite, Time);
@@ -120,6 +127,10 @@ TEST_F(PresetFileMergerTest, ContentAddsOnlyWhatIsMissing)
     presets.LoadXmlText(stream);
     AddPresets(Path("P.presets"), presets, dialogs);
     EXPECT_EQ(Read("P.presets"), "a=1 b=1");
+    // They aren't the user's own, so he can't submit them.
+    ZXmlItem added;
+    added.LoadFromFile(Path("P.presets"));
+    EXPECT_EQ(added.GetSubItem("preset").GetAttributeInt("ExchangeIndex", -1), 0);
     Save("P.presets", Presets("bu", "user"));
     AddPresets(Path("P.presets"), presets, dialogs);
     EXPECT_EQ(Read("P.presets"), "b=user u=user a=1");

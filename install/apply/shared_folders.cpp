@@ -62,10 +62,10 @@ struct SharedFolder {
     ZString Get() const { return Get(settings.LoadWith(key)); }
     ZString Get(const ZXmlItem& tree) const
     {
+        if (!tree.HasAttribute(key))
+            return GetDefault();
         const ZString path = tree.GetAttributeText(key);
         const ZString home = tree.GetAttributeText(homeKey);
-        if (path.IsEmpty())
-            return GetDefault();
         return !home.IsEmpty() && (path + u'/').StartsWith(home + u'/')
             ? GetSystemPath(ZFolder::Home) + path.Mid(home.Length())
             : MakeAbsoluteFromHome(path);
@@ -84,16 +84,26 @@ struct SharedFolder {
     }
     void Choose(const ZString& path) const
     {
-        const ZString folder = path.IsEmpty() ? GetDefault() : MakeAbsoluteFromHome(path);
-        Set(IsChosen(folder) ? WithDrive(folder) : ZRecordedFolder(folder));
+        const ZString folder = MakeAbsoluteFromHome(path);
+        if (folder.IsEmpty())
+            Set({}, {});
+        else
+            Set(folder, (IsChosen(folder) ? WithDrive(folder) : ZRecordedFolder(folder)).GetMountPoint());
     }
-    void Set(const ZRecordedFolder& folder) const
+    void ChooseDefault() const { Choose(GetDefault()); }
+    void Set(const ZString& path, const ZString& mountPoint) const
     {
         settings.Change([&](ZXmlItem& tree) {
-            tree.SetAttribute(key, folder.GetPath());
+            tree.SetAttribute(key, path);
             tree.SetAttribute(homeKey, GetSystemPath(ZFolder::Home));
-            tree.SetAttribute(mountKey, ToStoredFolder(folder.GetMountPoint()));
+            tree.SetAttribute(mountKey, ToStoredFolder(mountPoint));
         });
+    }
+    // The user has cleared the field in "Settings".
+    bool IsCleared() const
+    {
+        const ZXmlItem tree = settings.Load();
+        return tree.HasAttribute(key) && tree.GetAttributeText(key).IsEmpty();
     }
     // The home folder may have got another name, and the folder may be on another drive now. Looks at that drive, and
     // gives what corrects the settings if the folder is still the chosen one.
@@ -104,7 +114,7 @@ struct SharedFolder {
             if (now.GetAttributeText(key) == stored
                 && (now.GetAttributeText(homeKey) != GetSystemPath(ZFolder::Home)
                     || now.GetAttributeText(mountKey) != ToStoredFolder(folder.GetMountPoint())))
-                Attempt("KeepSharedFolders", [&] { Set(folder); });
+                Attempt("KeepSharedFolders", [&] { Set(folder.GetPath(), folder.GetMountPoint()); });
         };
     }
 };
@@ -134,7 +144,7 @@ void SetSampleRoot(const ZString& path)
 void KeepSampleRoot()
 {
     if (!SampleRoot.settings.LoadWith(SampleRoot.key).HasAttribute(SampleRoot.key))
-        SetSampleRoot({});
+        SampleRoot.ChooseDefault();
 }
 ZRecordedFolder FindSharedFolder(const ZString& path)
 {
@@ -145,8 +155,10 @@ ZRecordedFolder FindSharedFolder(const ZString& path)
 }
 void KeepSharedFolders(const std::function<void()>& done)
 {
-    if (IsGone(ThrumwellFactory.settings.GetPath()))
-        Attempt("KeepSharedFolders", [] { SetThrumwellFactoryPath({}); });
+    if (IsGone(ThrumwellFactory.settings.GetPath()) || ThrumwellFactory.IsCleared())
+        Attempt("KeepSharedFolders", [] { ThrumwellFactory.ChooseDefault(); });
+    if (SampleRoot.IsCleared())
+        Attempt("KeepSharedFolders", [] { SampleRoot.ChooseDefault(); });
     const auto check = [drums = ThrumwellFactory.settings.Load(), samples = SampleRoot.settings.Load(), done] {
         for (const auto& [folder, tree] : {std::pair(ThrumwellFactory, &drums), {SampleRoot, &samples}})
             if (tree->HasAttribute(folder.key))

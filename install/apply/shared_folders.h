@@ -11,7 +11,8 @@ ZString ToStoredFolder(const ZString& folder);
 ZString FromStoredFolder(const ZString& stored);
 
 // Folders that the user chooses once for all our programs, kept in shared settings. The getters throw when the settings
-// are there but can't be read, and the setters when they can't save.
+// are there but can't be read, and the setters when they can't save. An empty path means that none is chosen, until the
+// next start.
 
 // Where samples go: "SampleRoot" in "GPU.xml".
 ZString GetSampleRoot();
@@ -29,6 +30,6 @@ ZRecordedFolder FindSharedFolder(const ZString& path);
 // For the start of a program: corrects both when the home folder has got another name, so that the instruments find
 // them, too, and when they are on another drive. One that is away stays known. The drives are looked at meanwhile,
 // since one that doesn't answer takes minutes; the main thread then stores the result, unless another folder has been
-// chosen, and calls the function. The drum instrument knows no default folder: without a file, writes one with it at
-// once.
+// chosen, and calls the function. Where none is chosen, the default folder is at once. The drum instrument knows no
+// default folder: without a file, writes one with it.
 void KeepSharedFolders(const std::function<void()>& done = {});

@@ -66,6 +66,12 @@ TEST_F(SharedFoldersTest, TheDefaultOneIsKeptButReplacesNone)
     SetSampleRoot("/samples");
     KeepSampleRoot();
     EXPECT_EQ(GetSampleRoot(), "/samples");
+    // Who clears the field has no folder until the next start.
+    SetSampleRoot({});
+    KeepSampleRoot();
+    EXPECT_EQ(GetSampleRoot(), "");
+    KeepAndWait();
+    EXPECT_EQ(GetSampleRoot(), GetSystemPath(ZFolder::Music) + "/Samples");
 }
 
 TEST_F(SharedFoldersTest, AreCorrectedUnlessAnotherIsChosen)

@@ -187,7 +187,8 @@ ZWorker::Job ZAddons::LookUpJob()
                 const int32_t version = FindInstalledVersion(record, target);
                 (*versions)[record.GetFile()] = version;
                 const ZAddonPart sounds = IsDrumPack(record.GetFile()) ? ZAddonPart::Drums : ZAddonPart::Samples;
-                if (!version && record.GetVersion() && target.GetFolder(sounds).GetPath() == newFolder)
+                if (!version && record.GetVersion() && target.HasFolder(sounds)
+                    && target.GetFolder(sounds).GetPath() == newFolder)
                     missing->push_back(record.GetName());
             }
         },
@@ -245,7 +246,7 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
             GiveUp(addon, exception.GetMessage());
         }
     }
-    if (!m_laterTold.empty())
+    if (!m_laterTold.empty() || !m_lackingRoom.empty())
         return ZWorker::Job{[] {}, [this](const ZString&) { TellOfFailures(); }};
     return {};
 }
@@ -328,19 +329,18 @@ void ZAddons::OnFailed(const File& file, const ZWorker::Error& error)
     const ZString name = file.GetName();
     const ZString reason = GetReason(error);
     const bool isUpdate = file.IsUpdate();
+    const bool lacksRoom = !isUpdate && error.code == ZErrorCode::NoRoom;
     ZString text = error;
     if (isUpdate && !ZRetry::CanHelp(error.code))
         text = ZFormat("The update of {0} has to wait until the next start. {1}", name, reason);
     else if (isUpdate)
         TellLater("{0}\n\nZHarborkeep tries to update {1} again at its next start.", error, *file.addon);
-    else if (error.code == ZErrorCode::NoRoom) {
-        text += " Make room, and then install what is still missing.";
-        DropWaiting();
-    }
+    else if (lacksRoom)
+        m_lackingRoom[name] = reason;
     if (file.addon)
         GiveUp(*file.addon, text);
     Changed();
-    if (!isUpdate && m_toldReasons.insert(reason).second)
+    if (!isUpdate && !lacksRoom && m_toldReasons.insert(reason).second)
         m_services.dialogs.Error(EscapeXmlText(text));
     TellOfKeptSounds(file);
 }
@@ -358,16 +358,6 @@ void ZAddons::OnMissingOffline(const File& file, const ZString& error)
     TellOfKeptSounds(file);
 }
 
-// When one of the addons that the user has asked for doesn't fit, the others don't fill up the disk. A download that
-// waits for a better line has begun, and goes on.
-void ZAddons::DropWaiting()
-{
-    m_files.clear();
-    for (ZAddon& addon : m_model.addons)
-        if (addon.GetNextTry() == Clock::time_point())
-            Dequeue(addon);
-}
-
 void ZAddons::TellLater(const char* text, const ZString& error, const ZAddon& addon)
 {
     m_laterTold.try_emplace(GetReason(error), Failure{text, error}).first->second.addons.push_back(addon.GetName());
@@ -376,7 +366,13 @@ void ZAddons::TellLater(const char* text, const ZString& error, const ZAddon& ad
 void ZAddons::TellOfFailures()
 {
     const auto failures = std::exchange(m_laterTold, {});
+    ZStringArray lackingRoom;
+    for (const auto& [name, reason] : std::exchange(m_lackingRoom, {}))
+        lackingRoom.push_back(reason);
     m_services.worker.Wake();
+    if (!lackingRoom.empty())
+        m_services.dialogs.Error(
+            EscapeXmlText(JoinForBox(lackingRoom) + "\n\nMake room, and then install what is still missing."));
     for (const auto& [reason, failure] : failures)
         if (m_toldReasons.insert(reason).second)
             m_services.dialogs.Error(EscapeXmlText(ZFormat(failure.text, failure.error, Join(failure.addons, u", "))));
@@ -400,27 +396,12 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
     return {};
 }
 
-// Browsers number a file that is there already: "Brass (1).zproduct", "Brass(1).zproduct".
-static ZString WithoutNumber(const ZString& fileName)
-{
-    ZString title = GetFileTitle(fileName);
-    const int32_t start = title.ReverseFind(u'(');
-    if (start <= 0 || !title.EndsWith(u")")
-        || title.View().find_first_not_of(u"0123456789", size_t(start) + 1) != size_t(title.Length()) - 1)
-        return fileName;
-    title.Resize(start);
-    title.TrimRight();
-    return title + u'.' + GetExtension(fileName);
-}
-
 // The catalogue may know a file of the user's.
 ZAddons::File ZAddons::Identify(const ZString& path)
 {
-    const ZString fileName = GetFileName(path);
-    for (const ZString& name : {fileName, WithoutNumber(fileName)})
-        for (ZAddon& addon : m_model.addons)
-            if (const int32_t version = addon.FindVersion(name))
-                return {path, &addon, version, false};
+    for (ZAddon& addon : m_model.addons)
+        if (const int32_t version = addon.FindVersion(GetFileName(path)))
+            return {path, &addon, version, false};
     return {path, nullptr, 0, false};
 }
 

@@ -84,7 +84,6 @@ private:
     void GiveUp(ZAddon& addon, const ZString& status);
     void OnFailed(const File& file, const ZWorker::Error& error);
     void OnMissingOffline(const File& file, const ZString& error);
-    void DropWaiting();
     void TellLater(const char* text, const ZString& error, const ZAddon& addon);
     void TellOfFailures();
     void TellOfKeptSounds(const File& file);
@@ -117,6 +116,8 @@ private:
         ZStringArray addons = {};
     };
     std::map<ZString, Failure> m_laterTold;
+    // Why addons that the user has asked for don't fit, by their names. One box tells of all of them, at the same time.
+    std::map<ZString, ZString> m_lackingRoom;
     // What has come of the removals that were asked for together.
     struct Removed : ZAddonRemovalResult {
         int32_t count = 0;

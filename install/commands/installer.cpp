@@ -220,23 +220,6 @@ static void DeleteFontCaches()
         Attempt("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
 }
 
-// After "No" they are selected again.
-bool ZInstaller::ConfirmRemoval(const Rows& rows)
-{
-    ZStringArray names;
-    for (const ZPluginRow* row : rows)
-        names.push_back(row->GetShownName());
-    if (rows.empty()
-        || m_dialogs.AskYesNo(
-            EscapeXmlText(ZFormat("These installed plugins are not selected, so they will be uninstalled:\n\n{0}\n\n"
-                                  "Do you want to continue?",
-                Join(names, u", ")))))
-        return true;
-    for (ZPluginRow* row : rows)
-        row->SetSelected(true);
-    return false;
-}
-
 bool ZInstaller::InstallChange(bool repair, bool redownload)
 {
     if (!BeginCommand())
@@ -253,11 +236,9 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     const Rows wanted = CollectRows(isNew);
     const Rows others
         = CollectRows([&](const ZPluginRow& row) { return row.IsInstalled() && !isUnwanted(row) && !isNew(row); });
-    if (!ConfirmRemoval(unwanted))
-        return false;
     if (wanted.empty() && others.empty()) {
         if (!unwanted.empty())
-            return RequestUninstallAll(RunKind::InstallChange);
+            return RequestUninstallAll();
         m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking "
                         "its image or using some bundle.");
         return false;
@@ -553,7 +534,7 @@ bool ZInstaller::UninstallAll()
         m_run.ShowMessages();
         return false;
     }
-    return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll(RunKind::Uninstall);
+    return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
 }
 
 ZStringArray ZInstaller::FindPackagesToRemove() const
@@ -563,7 +544,7 @@ ZStringArray ZInstaller::FindPackagesToRemove() const
     return names;
 }
 
-bool ZInstaller::RequestUninstallAll(RunKind kind)
+bool ZInstaller::RequestUninstallAll()
 {
     // A run may have begun while a question was open.
     if (IsBusy())
@@ -572,12 +553,12 @@ bool ZInstaller::RequestUninstallAll(RunKind kind)
         row.SetSelected(false);
     for (const ZString& package : FindPackagesToRemove())
         m_run.Remove(package, {}, true);
-    return StartRun(kind, {});
+    return StartRun(RunKind::Uninstall, {});
 }
 
 // --- Versions ---
 
-bool ZInstaller::CheckForUpdates()
+bool ZInstaller::CheckForUpdates(bool mayUpdate)
 {
     if (IsBusy())
         return false;
@@ -603,7 +584,7 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog("Plugin version is set to: " + choice.name);
 
     // Without an update nobody waits for a slow drive. With a fixed version only silent runs update.
-    const bool mayUpdate = !choice.IsFixed() || (m_mode.silent && !m_mode.offline);
+    mayUpdate &= !choice.IsFixed() || (m_mode.silent && !m_mode.offline);
     hasUpdate = hasUpdate && mayUpdate && FinishLook();
     // Somebody may have deleted them. The next installation then begins with the newest version.
     hasPlugins = hasPluginsToUpdate();
@@ -673,9 +654,10 @@ bool ZInstaller::ChangePluginVersion(int32_t index)
         mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
                "not be used.";
     if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(choice.name) + ".\n\n"
-            + mode
-            + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
-              "want to proceed?"))
+                + mode
+                + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
+                  "want to proceed?",
+            true))
         return false;
     return SetVersion(index);
 }
@@ -742,7 +724,7 @@ void ZInstaller::DeletePackages()
 
 void ZInstaller::ClearOldPackageFiles()
 {
-    if (m_mode.offline || IsBusy())
+    if (IsBusy())
         return;
     for (const ZInstallerPackage& package : m_model.packages) {
         try {
@@ -750,13 +732,21 @@ void ZInstaller::ClearOldPackageFiles()
             if (!package.HasVersion() || !ZFile::IsFolder(folder))
                 continue;
             const ZString prefix = package.GetName() + u'_';
-            const ZString current = package.GetFileName(package.GetTargetVersion());
-            // After a failed update, a repair without a connection needs it.
-            const ZString installed = package.GetFileName(package.GetInstalledVersion());
+            // The best version that is there whole, and what was begun of a better one: a download goes on. Offline
+            // data that was loaded is of the chosen version, also after an update that has failed.
+            ZStringArray kept;
+            for (const ZString& version : {package.FindVersion(m_model.GetVersionChoice()), package.GetTargetVersion(),
+                     package.GetInstalledVersion()}) {
+                kept.push_back(package.GetFileName(version));
+                const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, kept.back()));
+                if (size > 0 && size >= package.GetSize(version))
+                    break;
+            }
             for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
                 const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
                     && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
-                if (isPackageFile && !entry.name.StartsWith(current) && !entry.name.StartsWith(installed))
+                const auto isOf = [&](const ZString& file) { return entry.name.StartsWith(file); };
+                if (isPackageFile && std::ranges::none_of(kept, isOf))
                     ZFile::Delete(ZFile::CombinePath(folder, entry.name));
             }
         } catch (const ZException& exception) {

@@ -13,8 +13,8 @@ public:
 
     // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
-    // Installs the selected plug-ins, and removes the others after a question that names them. A repair installs again
-    // what is there; with redownload it uses no file that was fetched before.
+    // Installs the selected plug-ins, and removes the others. A repair installs again what is there; with redownload it
+    // uses no file that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Asks whether to fetch the packages again, and then repairs.
     bool Repair();
@@ -24,8 +24,8 @@ public:
     // Removes the named plug-ins, or all of them. What they share with others stays. A name that is unknown fails the
     // command before anything is removed.
     bool UninstallNamed(const ZStringArray& names);
-    // Chooses the version of every package, and updates what is installed if the user wants that.
-    bool CheckForUpdates();
+    // Chooses the version of every package, and updates what is installed if it may and the user wants that.
+    bool CheckForUpdates(bool mayUpdate = true);
     // Asks the user first. The index is one of the model's version choices.
     bool ChangePluginVersion(int32_t index);
     // Takes the version that was chosen when the offline data was made. A silent run only remembers the choice.
@@ -59,14 +59,13 @@ private:
     template <class Matches> Rows CollectRows(Matches&& matches);
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     ZString DescribeUnknown(const ZStringArray& names, bool withRetired);
-    bool ConfirmRemoval(const Rows& rows);
     void CheckRequiredPacks(const ZString& plugin);
     bool RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair repair = {});
 
     void RequestRemoval(const Rows& rows, bool removesAll);
     void TellWhatStays(const Rows& rows);
     ZStringArray FindPackagesToRemove() const;
-    bool RequestUninstallAll(ZInstallRun::Kind kind);
+    bool RequestUninstallAll();
 
     bool WantsUpdate();
     int32_t FindOfflineVersion() const;

@@ -735,9 +735,21 @@ TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
     const ZString current = folder + "BINEffects_binx64_17.02.pkgm";
     for (const char* name : {"BINEffects_binx64_17.01.pkgm", "BINEffects_binx64_17.01.pkgm.md5", "notes.txt"})
         ZFile::Copy(current, folder + name);
-    session.installer.ClearOldPackageFiles();
-    EXPECT_EQ(Join(ZFile::GetFileList(folder, folder, {}), u";"),
-        "BINEffects_binx64_17.02.pkgm;BINEffects_binx64_17.02.pkgm.md5;notes.txt");
+    const auto clear = [&](ZInstaller& installer) {
+        installer.ClearOldPackageFiles();
+        return Join(ZFile::GetFileList(folder, folder, {}), u";");
+    };
+    const ZString installed = "BINEffects_binx64_17.02.pkgm;BINEffects_binx64_17.02.pkgm.md5;";
+    EXPECT_EQ(clear(session.installer), installed + "notes.txt");
+
+    // After an update that has failed without a connection, a download goes on, and loaded offline data stays.
+    server->AddPlugins({"Alpha"}, "17.03");
+    const ZString next = Save("manager/PKG/BINEffects/binx64/BINEffects_binx64_17.03.pkgm", "begun");
+    Session offline(*this, {.offline = true});
+    EXPECT_FALSE(offline.installer.CheckForUpdates());
+    EXPECT_EQ(clear(offline.installer), installed + "BINEffects_binx64_17.03.pkgm;notes.txt");
+    ZFile::Copy(server->GetPath("PKG/BINEffects/binx64/BINEffects_binx64_17.03.pkgm"), next);
+    EXPECT_EQ(clear(offline.installer), "BINEffects_binx64_17.03.pkgm;notes.txt");
 }
 
 TEST_F(InstallerTest, WhatANewerVersionLacksCanStillBeRemoved)
@@ -785,7 +797,6 @@ TEST_F(InstallerTest, WhatIsRemovedOnlyWithinReachDoesntComeBack)
     session.model.SelectNone();
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_GE(session.Finish().Find(u"still there: Alpha.so, Beta.so."), 0);
-    EXPECT_TRUE(session.dialogs.HasSaid("Uninstalled: Alpha, Beta."));
     EXPECT_EQ(session.installer.GetRun().GetFiles(&ZPackageResult::removed).size(), 2u);
     EXPECT_FALSE(session.model.IsAnyRowInstalled());
     session.model.options.SetVstFolder(Path("new"));

@@ -37,12 +37,12 @@ static void CopyBesideUsersAddon(const ZString& source, const ZString& target, c
     }
 }
 
-void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress)
+static void CopyWithList(const ZString& source, const ZString& target, DownloadProgress& progress)
 {
     if (ZFile::IsSame(source, target))
         return;
     WriteToLog("Copying file: " + source + " to " + target);
-    const auto copy = [&] {
+    CopyBesideUsersAddon(source, target, [&] {
         for (const ZString& path : {target, target + ".md5"}) {
             RefuseForeignFile(path);
             SetForeignLinkAside(path);
@@ -62,9 +62,13 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
             throw ZException("The file is incomplete.");
         file.Commit(ZDurability::System);
         ZFile::Copy(source + ".md5", target + ".md5");
-    };
+    });
+}
+
+void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress)
+{
     try {
-        CopyBesideUsersAddon(source, target, copy);
+        CopyWithList(source, target, progress);
     } catch (const ZException& exception) {
         throw ZException(
             "Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage(),
@@ -154,13 +158,20 @@ void CopyOfflinePackages(
             missing.push_back({target, size});
     }
     RequireRoom(missing, "the installation packages");
+    WriteToLog("\nCopying folder '(UP)PKG' from : " + folder + " to user data folder: " + dataFolder);
     for (size_t i = 0; i < packages.size(); ++i) {
         progress.Show("Loading offline installation data...", double(i) / double(packages.size()));
         const ZString source = ZFile::CombinePath(folder, packages[i]);
         const ZString target = JoinUntrustedPath(dataFolder, packages[i]);
-        // There may be no room for a second copy beside one that is there. Both are read whole.
-        if (!IsCopied(source, target, progress) || !IsCopied(target, source, progress))
-            CopyVerified(source, target, progress);
+        try {
+            // There may be no room for a second copy beside one that is there. Both are read whole.
+            if (!IsCopied(source, target, progress) || !IsCopied(target, source, progress))
+                CopyVerified(source, target, progress);
+        } catch (const ZException& exception) {
+            throw ZException("Cannot copy folder with packages from offline installation folder to:  " + dataFolder
+                + " Try to delete the target folder: " + dataFolder + "/PKG and then try again. "
+                + exception.GetMessage());
+        }
     }
 }
 
@@ -174,7 +185,7 @@ static bool HasOfflineAddon(const ZString& source, const ZString& target)
 static void CopyOfflineAddon(const ZString& source, const ZString& target, DownloadProgress& progress)
 {
     if (ZFile::Exists(source + ".md5"))
-        return CopyVerified(source, target, progress);
+        return CopyWithList(source, target, progress);
     CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
 }
 
@@ -206,8 +217,13 @@ void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, Downlo
             continue;
         missing.push_back({target, ZFile::GetSize(source)});
         copies.push_back([&, source, target] {
-            ZFile::CreatePath(addonFolder);
-            CopyOfflineAddon(source, target, progress);
+            try {
+                ZFile::CreatePath(addonFolder);
+                CopyOfflineAddon(source, target, progress);
+            } catch (const ZException& exception) {
+                throw ZException(
+                    "Cannot copy file: " + source + " to :" + addonFolder + "\n " + exception.GetMessage());
+            }
         });
     }
     RequireRoom(missing, "the addons");

@@ -132,8 +132,7 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
 void ZOfflinePreparation::Cancel()
 {
     if (!m_isRunning
-        || !m_services.dialogs.AskWhile([this] { return m_isRunning; },
-            "Do you really want to cancel the download of the offline installation data?")
+        || !m_services.dialogs.AskYesNo("Do you really want to cancel the download of the offline installation data?")
         || !m_isRunning)
         return;
     m_cancelled = true;
@@ -268,6 +267,11 @@ void ZOfflinePreparation::CopyPackages(
     progress.Report("All packages successfully copied to target offline folder", PackagesCopied);
 }
 
+static void LogSeparator()
+{
+    WriteToLog(ZString(std::string(289, '=')));
+}
+
 ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
 {
     std::vector<const char*> setups;
@@ -275,8 +279,10 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
         setups.push_back(SetupEnding);
     if (m_model.options.checkOffInstallerMac && m_model.hasMacSetup)
         setups.push_back(MacSetupEnding);
+    const auto note = std::make_shared<ZString>();
     auto work = [files = m_files, folder = m_folder, catalogue = m_catalogue, version = m_model.newestManagerVersion,
-                    setups, services = m_services] {
+                    setups, services = m_services, note] {
+        LogSeparator();
         WriteToLog("\nCopying packages to destination offline folder...");
         // The folder's own database tells what an earlier preparation has put there.
         const ZString database = ZFile::CombinePath(folder, ZCatalogue::DatabaseFile);
@@ -306,37 +312,40 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
                 DeleteFormer(folder, name);
         }
         // What the drive refuses, such as a file of more than 4 GB, leaves the other machine the rest.
-        ZStringArray problems;
         const auto tryTo = [&](const char* what, auto&& copy) {
             try {
                 copy();
+                return ZString();
             } catch (const ZException& exception) {
                 if (services.progress.IsAbortRequested())
                     throw;
-                problems.push_back(what + exception.GetMessage());
+                return what + exception.GetMessage();
             }
         };
-        tryTo("all addons:\n", [&] { CopyAddons(missing, folder, services.progress); });
+        const ZString problem
+            = tryTo("All packages successfully copied to target offline folder, but not all addons:\n",
+                [&] { CopyAddons(missing, folder, services.progress); });
         CopyPackages(missing, folder, services.progress);
         catalogue.Save(folder);
         eraseTargets(missing);
         for (const ZString& name : former)
             DeleteFormer(folder, name);
         WriteToLog("\nFile INSTALLERDATABASE.zbx successfully copied.");
-        tryTo("the setup of ZHarborkeep: ", [&] { UpdateSetups(folder, version, setups, services); });
-        if (!problems.empty())
-            throw ZException("All packages successfully copied to target offline folder, but not "
-                + Join(problems, u"\n\nand not "));
+        *note = tryTo(
+            "The setup of ZHarborkeep could not be copied: ", [&] { UpdateSetups(folder, version, setups, services); });
+        if (!problem.IsEmpty())
+            throw ZException(note->IsEmpty() ? problem : problem + "\n\n" + *note);
     };
-    return {std::move(work), [this](const ZString& error) {
+    return {std::move(work), [this, note](const ZString& error) {
                 m_isWorking = false;
                 // Another command may have stopped it.
                 if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
-                    End(error);
+                    End(error, *note);
             }};
 }
 
-void ZOfflinePreparation::End(const ZString& error)
+// The note stands behind the report.
+void ZOfflinePreparation::End(const ZString& error, const ZString& note)
 {
     m_isRunning = false;
     for (const File& file : m_files)
@@ -358,7 +367,9 @@ void ZOfflinePreparation::End(const ZString& error)
             ZFormat("Offline installation data successfully created at: <p><p singleline=1><b>{0}</b><p><p>Copy this "
                     "folder i.e. to an external drive, and on the target computer, click the <cgreen>Load offline "
                     "installation data</cgreen> button ",
-                EscapeXmlText(m_folder)));
+                EscapeXmlText(m_folder))
+            + (note.IsEmpty() ? ZString() : "<p><p>" + EscapeXmlText(note)));
         WriteToLog("Offline folder successfully created!");
+        LogSeparator();
     }
 }

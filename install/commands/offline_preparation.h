@@ -17,6 +17,8 @@ public:
     // Asks the user, and stops the preparation.
     void Cancel();
     bool IsRunning() const { return m_isRunning; }
+    // The chosen addons are there, and the packages follow.
+    bool HasAddons() const { return m_isRunning && (m_fetched == m_files.size() || !m_files[m_fetched].addon); }
 
 private:
     struct File {
@@ -36,7 +38,7 @@ private:
     std::optional<ZWorker::Job> NextJob();
     ZWorker::Job DownloadJob(File& file);
     ZWorker::Job CreateOfflineInstallData();
-    void End(const ZString& error);
+    void End(const ZString& error, const ZString& note = {});
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;

@@ -71,7 +71,6 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
         ShowMessages();
         return false;
     }
-    m_removedPlugins.clear();
     m_kind = kind;
     m_formats = formats;
     m_cancelled = false;
@@ -277,7 +276,7 @@ void ZInstallRun::OnPackageDone(Member& member, const ZWorker::Error& error)
 {
     // After a failure there may be no record that can be read.
     if (error.IsEmpty() || !member.installed.version.IsEmpty())
-        TakeInstalled(member);
+        m_model.SetInstalled(member.name, member.installed);
     if (!error.IsEmpty()) {
         member.state = Member::State::Failed;
         AddFailure(ZFormat(
@@ -296,16 +295,6 @@ void ZInstallRun::OnPackageDone(Member& member, const ZWorker::Error& error)
     m_services.progress.Report(ZFormat("Package {0} installed.", member.download.localPath));
     if (ZInstallerPackage::IsBinaryPackageName(member.name))
         TellOfLackingPlugins(member);
-}
-
-void ZInstallRun::TakeInstalled(const Member& member)
-{
-    if (member.remove && ZInstallerPackage::IsBinaryPackageName(member.name))
-        for (const ZPluginRow& row : m_model.rows)
-            if (row.IsInstalled() && !member.installed.plugins.contains(row.name)
-                && !member.result.staying.contains(row.name))
-                m_removedPlugins.push_back(row.GetShownName());
-    m_model.SetInstalled(member.name, member.installed);
 }
 
 // The catalogue may list a plug-in that this version lacks. Like an unknown one it is left out, and fails an
@@ -382,26 +371,19 @@ void ZInstallRun::End()
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     if (m_services.progress.IsClosing() || m_cancelled)
         return;
-    ZStringArray results;
-    if (kind == Kind::InstallChange) {
-        if (succeeded)
-            results.push_back("Install/change of selected plugins finished successfully.");
-        if (!m_removedPlugins.empty())
-            results.push_back(ZFormat("Uninstalled: {0}.", Join(m_removedPlugins, u", ")));
-        if (std::ranges::any_of(m_members, [](const Member& member) { return member.result.hasNewPrograms; }))
-            results.push_back(ScanAdvice);
-    }
     // Nobody may be there to answer a box while the addons come that have waited for the plug-ins.
     m_services.worker.Wake();
-    ShowMessages(results);
+    ShowMessages(
+        succeeded && kind == Kind::InstallChange ? "Install/change of selected plugins finished successfully." : "");
 }
 
-void ZInstallRun::ShowMessages(const ZStringArray& results)
+void ZInstallRun::ShowMessages(const ZString& success)
 {
     if (m_mode.silent)
         return;
     ZStringArray messages = m_failures;
-    messages.insert(messages.end(), results.begin(), results.end());
+    if (!success.IsEmpty())
+        messages.push_back(success);
     if (!m_notes.empty())
         messages.push_back(JoinForBox(m_notes));
     const ZString text = EscapeXmlText(Join(messages, u"\n"));

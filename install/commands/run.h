@@ -18,8 +18,6 @@ public:
     enum class Kind { None, InstallChange, Uninstall, Update };
     // Updates to the newest version begin with the program.
     static constexpr const char* UpdateAdvice = "To repeat the update, start ZHarborkeep again.";
-    // For plug-ins that are new on this machine. Updated ones need no scan.
-    static constexpr const char* ScanAdvice = "Let your music program scan for the new plugins.";
 
     // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
     // other run tries again until it is cancelled, but offline none does.
@@ -57,8 +55,8 @@ public:
     const ZStringArray& GetNotes() const { return m_notes; }
     void AddNote(const ZString& message);
     void ClearMessages();
-    // Shows all of them, with the results of a run. A command that starts no run calls it itself.
-    void ShowMessages(const ZStringArray& results = {});
+    // Shows all of them, with the good news of a run. A command that starts no run calls it itself.
+    void ShowMessages(const ZString& success = {});
 
 private:
     struct Member {
@@ -90,7 +88,6 @@ private:
         std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZWorker::Error&));
     void OnDownloaded(Member& member, const ZWorker::Error& error);
     void OnPackageDone(Member& member, const ZWorker::Error& error);
-    void TakeInstalled(const Member& member);
     void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();
     ZString FindVersionLine(Kind kind) const;
@@ -105,8 +102,6 @@ private:
     std::vector<Member> m_members;
     // The removals that Remove has collected for the next run.
     std::vector<Member> m_removals;
-    // The plug-ins that the run has removed, by the names on their tiles.
-    ZStringArray m_removedPlugins;
     ZStringArray m_failures;
     ZStringArray m_notes;
     bool m_isWorking = false;

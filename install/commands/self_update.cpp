@@ -84,6 +84,7 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
         .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(folder, name),
         .fetchesListAnew = true,
+        .canLackList = true,
         .progressStart = progressStart,
         .progressEnd = progressEnd,
     };
@@ -239,6 +240,11 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     } catch (const ZCancelled&) {
         return false;
     } catch (const ZException& exception) {
+        // The next start tries again.
+        if (exception.GetCode() == ZErrorCode::Transfer) {
+            WriteToLog(exception.GetMessage());
+            return false;
+        }
         ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
                 + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),
             services.dialogs);

@@ -40,6 +40,8 @@ public:
             if (!m_download.onlyChecks)
                 SetForeignLinkAside(path);
         }
+        if (m_download.canLackList && !m_server.Has(m_download.md5Path, m_isAborted))
+            return FetchUnlisted();
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
         if (m_download.fetchesListAnew || !ReadLocalList())
@@ -63,6 +65,17 @@ public:
     }
 
 private:
+    void FetchUnlisted()
+    {
+        ZFile::CreatePath(GetDirectory(m_download.localPath));
+        ZAtomicFileStream file(m_download.localPath);
+        m_server.Download(m_download.path, 0, file, m_isAborted);
+        // It belongs to the former file.
+        if (!IsGone(m_listPath))
+            ZFile::Delete(m_listPath);
+        file.Commit(ZDurability::System);
+    }
+
     void RequireRoomForMissing() const
     {
         const int64_t missing = m_list.size - std::max<int64_t>(ZFile::GetSize(m_download.localPath), 0);
@@ -113,8 +126,7 @@ private:
         ThrowIfOnlyChecking();
         m_progress.Report(ZFormat("Downloading security info for {0}...", m_download.name), m_download.progressStart);
         try {
-            m_server.DownloadToStream(
-                m_download.md5Path, m_fetchedList, [this] { return m_progress.IsAbortRequested(); });
+            m_server.DownloadToStream(m_download.md5Path, m_fetchedList, m_isAborted);
             if (!m_fetchedList.GetSize())
                 throw ZException("Security info is empty.");
         } catch (const ZException& exception) {
@@ -255,6 +267,7 @@ private:
     const ZDownload& m_download;
     DownloadProgress& m_progress;
     const ZString m_listPath;
+    const std::function<bool()> m_isAborted = [this] { return m_progress.IsAbortRequested(); };
     const platform::ConfinedFolder m_confined{ToSystemPath(GetDirectory(m_download.localPath))};
     ZMd5List m_list;
     // As the server has sent it.

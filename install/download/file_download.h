@@ -16,6 +16,8 @@ struct ZDownload {
     int64_t size = 0;
     // Even if an MD5 list is on the disk.
     bool fetchesListAnew = false;
+    // Where the server has no MD5 list, the whole file is fetched without one, whatever is there of it.
+    bool canLackList = false;
     // Where the file's content will be unpacked: it takes about as much there. Empty when it mostly replaces what is
     // there, as an update does.
     ZString contentFolder;

@@ -34,8 +34,8 @@ public:
     }
 
     Clock::time_point GetNextTry() const { return m_nextTry; }
-    // Tells a silent run when to give up: after five failures, or after 20 seconds of them, as with a stalled server.
-    bool IsHopeless() const { return m_failures >= 5 || m_lastFailure - m_firstFailure > std::chrono::seconds(20); }
+    // Tells a silent run when to give up: after five failures, or after 90 seconds of them, as with a stalled server.
+    bool IsHopeless() const { return m_failures >= 5 || m_lastFailure - m_firstFailure > std::chrono::seconds(90); }
 
 private:
     int32_t m_failures = 0;

@@ -27,8 +27,8 @@ TEST(Retry, SlowFailuresAreHopelessSooner)
     ZRetry retry;
     const ZRetry::Clock::time_point start = ZRetry::Clock::now();
     retry.OnFailed(0, start + 1h);
-    retry.OnFailed(0, start + 1h + 10s);
+    retry.OnFailed(0, start + 1h + 60s);
     EXPECT_FALSE(retry.IsHopeless());
-    retry.OnFailed(0, start + 1h + 21s);
+    retry.OnFailed(0, start + 1h + 91s);
     EXPECT_TRUE(retry.IsHopeless());
 }

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 static constexpr const char* ConnectionTest = "/download/ConnectionTest.pkgm";
 // Enough for a small file on the slowest line, and an end for a server that sends a byte now and then.
-static constexpr auto SmallFileLimit = 3min;
+static constexpr auto SmallFileLimit = 600s;
 
 ZString GetServerPath(const ZString& file)
 {
@@ -49,21 +49,32 @@ void ZServer::SetAddress(const ZString& address)
     m_address = checked;
 }
 
-bool ZServer::TestConnection(ZString* problem, const std::function<bool()>& isAborted)
+bool ZServer::TestConnection(const std::function<bool()>& isAborted)
 {
-    ZString reason = "The server's answer is empty.";
-    ZString details;
     try {
         ZMemoryStream stream;
-        Fetch(ConnectionTest, stream, isAborted, 5s, &details);
-        if (stream.GetSize() > 0)
-            return true;
-    } catch (const ZException& exception) {
-        reason = details.IsEmpty() ? exception.GetMessage() : details;
+        Fetch(ConnectionTest, stream, isAborted, 30s);
+        return stream.GetSize() > 0;
+    } catch (const ZException&) {
+        return false;
     }
-    if (problem)
-        *problem = m_address + ConnectionTest + ": " + reason;
-    return false;
+}
+
+bool ZServer::Has(const ZString& path, const std::function<bool()>& isAborted)
+{
+    if (const ZString file = FindLocalFile(path); !file.IsEmpty())
+        return ZFile::IsFile(file);
+    ZHttpRequest request(m_address + path, isAborted);
+    request.SetTimeLimit(SmallFileLimit);
+    try {
+        ZMemoryStream content;
+        request.Perform(content);
+        return true;
+    } catch (const ZException&) {
+        if (request.GetStatus() < 400 || request.GetStatus() > 499)
+            throw;
+        return false;
+    }
 }
 
 void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
@@ -79,8 +90,8 @@ static bool IsWebPage(const ZMemoryStream& answer)
     return text.ContainsNoCase(u"<!doctype html") || text.ContainsNoCase(u"<html");
 }
 
-void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
-    std::chrono::seconds timeLimit, ZString* details)
+void ZServer::Fetch(
+    const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, std::chrono::seconds timeLimit)
 {
     if (const ZString file = FindLocalFile(path); !file.IsEmpty()) {
         stream.FreeBuffer();
@@ -96,16 +107,14 @@ void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::funct
     request.SetTimeLimit(timeLimit);
     try {
         request.Perform(stream);
+        if (IsWebPage(stream))
+            throw ZException("The answer is a web page, not the file. If this network has a log-in page, open any page "
+                             "in your browser and log in first.",
+                ZErrorCode::Transfer);
     } catch (const ZException& exception) {
-        if (details)
-            *details = request.GetDetails();
         WriteToLog("  Exception " + exception.GetMessage());
         throw;
     }
-    if (IsWebPage(stream))
-        throw ZException("The answer is a web page, not the file. If this network has a log-in page, open any page in "
-                         "your browser and log in first.",
-            ZErrorCode::Transfer);
     WriteToLog("  success");
 }
 
@@ -130,5 +139,7 @@ ZString ZServer::FindLocalFile(const ZString& path) const
     if (m_overrideFolder.IsEmpty() || !EqualNoCase(path.Left(int32_t(prefix.size())), prefix))
         return {};
     const ZString file = JoinUntrustedPath(m_overrideFolder, UnescapeUrl(path.Mid(int32_t(prefix.size()))));
-    return ZFile::IsFile(file) ? file : ZString();
+    // An installation would ask for a missing package again and again.
+    const bool isPackage = path != ConnectionTest && (path.EndsWith(u".pkgm") || path.EndsWith(u".pkgm.md5"));
+    return isPackage && !ZFile::IsFile(file) ? ZString() : file;
 }

@@ -9,8 +9,8 @@ class ZStream;
 // The server's path for the file of this name below "/download/".
 ZString GetServerPath(const ZString& file);
 
-// The download server: a tree of files below "/download/". A folder on this machine can stand in for it; what the
-// folder lacks then comes from the server. Any thread.
+// The download server: a tree of files below "/download/". A folder on this machine can stand in for it; only packages
+// that the folder lacks then come from the server. Any thread.
 class ZServer {
 public:
     // The address is "https://host", or "http://" for this machine only; any other throws.
@@ -21,8 +21,11 @@ public:
     void SetAddress(const ZString& address);
     const ZString& GetAddress() const { return m_address; }
 
-    // Whether the server answers. Takes a few seconds at most. When it doesn't, the problem is filled in for the user.
-    bool TestConnection(ZString* problem = nullptr, const std::function<bool()>& isAborted = {});
+    // Whether the server answers. Takes a minute at most. The log has the reason when it doesn't.
+    bool TestConnection(const std::function<bool()>& isAborted = {});
+
+    // Whether there is such a small file. Throws when the server doesn't tell.
+    bool Has(const ZString& path, const std::function<bool()>& isAborted = {});
 
     // Replaces the stream's content by a small file, such as "/download/PRODUCTSX.xml". Throws when that fails, and
     // when it takes minutes.
@@ -34,8 +37,8 @@ public:
 
 private:
     void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
-        std::chrono::seconds timeLimit, ZString* details = nullptr);
-    // The file in the override folder, or an empty path.
+        std::chrono::seconds timeLimit);
+    // The file in the override folder, there or not; or an empty path for what comes from the server.
     ZString FindLocalFile(const ZString& path) const;
 
     ZString m_address;

@@ -112,6 +112,20 @@ TEST_F(ServerTest, ANameStandsForItself)
     }
 }
 
+TEST_F(ServerTest, OnlyPackagesThatTheOverrideFolderLacksComeFromTheServer)
+{
+    Save("download/Data/Common_17.01.pkgm", "package");
+    TestServer source(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source.GetAddress()), Path("folder"));
+    EXPECT_FALSE(server.TestConnection());
+    EXPECT_FALSE(server.Has("/DOWNLOAD/list.xml"));
+    EXPECT_NE(Fetch(server).Find(u"folder/list.xml"), -1);
+    ZMemoryStream target;
+    EXPECT_THROW(server.Download("/download/Addons/a.zproduct", 0, target, [] { return false; }), ZException);
+    EXPECT_TRUE(source.TakeRequests().empty());
+    EXPECT_EQ(Fetch(server, "/download/Data/Common_17.01.pkgm"), "package");
+}
+
 TEST_F(ServerTest, AStalledServerIsGivenUp)
 {
     TestServer source(m_folder.ToUtf8());

@@ -167,9 +167,12 @@ void ZInstallModel::DetectDestinations()
         "temp",
     };
     pathVariables = {};
-    for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
+    for (int32_t i = 0; i < int32_t(std::size(names)); ++i) {
+        // In the folder that all users share, another one could exchange a program that is then started.
+        const ZFolder folder = ZFolder(i) == ZFolder::Temporary ? ZFolder::OwnTemporary : ZFolder(i);
         for (const char* suffix : {"32", "", "64"})
-            pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(ZFolder(i)));
+            pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(folder));
+    }
     pathVariables.Add(".exe", "");
 
     for (const ZXmlItem& directory : m_catalogue.installerDefinition.SubItems("directory")) {
@@ -333,10 +336,8 @@ void ZInstallModel::Search(const ZString& text)
 
 bool ZInstallModel::IsShown(const ZPluginRow& row) const
 {
-    const Category& category = m_categories[row.categoryIndex];
-    return !row.IsRetired() && category.isOn
-        && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText)
-            || category.name.ContainsNoCase(m_searchText));
+    return !row.IsRetired() && m_categories[row.categoryIndex].isOn
+        && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText));
 }
 
 bool ZInstallModel::IsCategoryShown(int32_t index) const

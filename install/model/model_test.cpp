@@ -153,10 +153,10 @@ TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
     model.SelectAll();
     EXPECT_EQ(selected(), "Alpha xALPhaY");
     model.SelectNone();
-    // Nobody knows the name of a plug-in that is new to him.
+    // Names of categories don't count.
     model.Search("reverb");
     model.SelectAll();
-    EXPECT_EQ(selected(), "Hall");
+    EXPECT_EQ(selected(), "");
 
     model.Search("");
     model.SelectNone();
@@ -268,6 +268,10 @@ TEST_F(ModelTest, ResolvesFolderVariables)
     ZString path = "{MINE}{.exe}{other}{unknown}";
     EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 3);
     EXPECT_EQ(path, documents + "{other}{unknown}");
+    // What a package starts there, nobody else can exchange.
+    ZString temporary = "{temp}";
+    model.pathVariables.SubstituteVariables(temporary);
+    EXPECT_EQ(temporary, GetSystemPath(ZFolder::OwnTemporary));
 
     ZPathVariables endless;
     endless.AddPattern("a", "{a}");

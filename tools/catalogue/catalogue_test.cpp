@@ -203,7 +203,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {"\n<bundle name=\"B\" id=\"1\">\n</bundel>", {}, "shop.xml:4: This is no XML"},
         {R"(<category name="E" columns="4"><item name="Alpha"/><item name="alpha">Alpha Pro</item></category>)", {},
             ":2: There is another plug-in named \"alpha\""},
-        {R"(<files path="I" source="loose" destination="{user}/Impulses"/>)", {}, "/Impulses\""},
+        {R"(<files path="I" source="loose" destination="{usr}/Impulses"/>)", {}, "\"{usr}/Impulses\""},
         {R"(<files path="../I" source="loose" destination="{userdata}"/>)", {}, ":2: path=\"../I\""},
         {R"(<files path="I" source="loose" destination="{userdata}" flags="ubypluginame"/>)", {},
             ":2: flags=\"ubypluginame\""},

@@ -7,7 +7,6 @@
 #include "foundation/text/format.h"
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
-#include "gui/core/styles.h"
 #include "gui/dialogs/accept_files.h"
 #include "gui/dialogs/file_dialog.h"
 #include "runtime/folders.h"
@@ -15,41 +14,6 @@
 static constexpr ZSize AddonPictureRoom{280, 114};
 static constexpr ZSize LeastAddonTile{276, 260};
 static constexpr const char* InstallText = "Download & Install";
-
-namespace {
-
-// "Installed version 2", which a double click, Return or Space installs again.
-class AddonStatus : public ZStatic {
-public:
-    explicit AddonStatus(ZControl* parent)
-        : ZStatic(parent, "Status", ZString(), true)
-    {
-        GetCaptionMember().placement = ZPlace_Center;
-        mouseTransparent = noStateRepaint = false;
-        focusByKeysOnly = true;
-    }
-
-    bool TakesReturn() const override { return true; }
-
-protected:
-    void PaintContent(ZDrawer& drawer) override
-    {
-        ZStatic::PaintContent(drawer);
-        if (HasFocus())
-            GetStyle().PaintPart(ZStylePart::ButtonHighlight, drawer, GetRect(), {ZDraw_Enabled | ZDraw_Focused});
-    }
-    bool OnKeyDown(const ZInputEvent& event) override
-    {
-        if (!event.IsPressKey())
-            return ZStatic::OnKeyDown(event);
-        if (!event.isRepeat)
-            OnDoubleClick.Post({this});
-        return true;
-    }
-    bool OnKeyUp(const ZInputEvent& event) override { return event.IsPressKey() || ZStatic::OnKeyUp(event); }
-};
-
-}
 
 ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictures)
     : ZManagerPage(parent, "ZTWThrumwellInstallation", manager)
@@ -101,8 +65,7 @@ void ZAddonTab::ChooseUninstall()
     const ZStringArray installed = m_manager.addons.FindInstalled();
     if (installed.empty())
         return;
-    if (const auto names
-        = ChooseNames("Uninstall", "Uninstall addons (presets and colour schemes stay)", installed, {}, false))
+    if (const auto names = ChooseNames("Uninstall", "Uninstall addons", installed, false))
         m_manager.addons.Uninstall(*names);
 }
 
@@ -156,7 +119,9 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
     plate.SetClientControl(&description);
 
     auto& bottom = plate.AddLayout<ZSideLayout>(ZSide::Bottom);
-    auto& status = bottom.Add<AddonStatus>();
+    auto& status = bottom.Add<ZStatic>("Status", ZString(), true);
+    status.GetCaptionMember().placement = ZPlace_Center;
+    status.mouseTransparent = false;
     status.SetHelpText(help::InstalledAddon);
     status.OnDoubleClick.AddHandler(
         this, [this, index] { Run([&] { m_manager.addons.InstallAgain(m_model.addons[index]); }); });
@@ -175,7 +140,6 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
 
         const ZString text = addon.GetStatusText();
         status.SetVisible(!text.IsEmpty());
-        status.tabStop = addon.IsInstalled();
         status.GetCaptionMember().color = addon.IsInstalled() ? ZStdColor::Blue : ZStdColor::Text;
         UpdateText(status, text);
 

@@ -8,10 +8,9 @@ using Text = const char16_t*;
 // --- The frame ---
 
 constexpr Text Window
-    = u"Click the plugins that you want, then <name>INSTALL / CHANGE</name>. Afterwards let your music program scan "
-      u"for plugins.<p>On the addons tab, <name>Download & Install</name> lets you easily download and install various "
-      u"addons from our servers. Simply select which addons you want and let it run, and it will do all the magic "
-      u"ensuring data has been downloaded and installed correctly.";
+    = u"<name>Download & Install</name> feature on addons tab lets you easily download and install various addons from "
+      u"our servers. Simply select which addons you want and let it run, and it will do all the magic ensuring data "
+      u"has been downloaded and installed correctly.";
 constexpr Text ScaleDown = u"<name>Scale down</name> zooms the GUI out.";
 constexpr Text ScaleUp = u"<name>Scale up</name> zooms the GUI in.";
 constexpr Text Tabs = u"<name>Tab selector</name> switches between subsections.";
@@ -23,7 +22,7 @@ constexpr Text Close = u"<name>Close</name> button closes ZHarborkeep. It makes 
 constexpr Text PluginTile = u"<name>Plugin</name> tile shows whether the plugin is installed. Click its image to "
                             u"select or de-select it for installation, and the 'home' icon to open its web page.";
 constexpr Text Search = u"<name>Search</name> filters the list of available plugins to those containing the keywords "
-                        u"in their name or category.";
+                        u"in their name.";
 constexpr Text Clear = u"<name>Clear</name> button deletes all text in the search field.";
 constexpr Text SelectedCount = u"<name>Selected plugin count</name> shows total count of selected plugins.";
 constexpr Text SelectAll = u"<name>Select all</name> selects all plugins for install / change process.";
@@ -42,9 +41,10 @@ constexpr Text VersionMode
       u"will either be :\nInstalled automatically - if the 'Auto plugin updates' option in the settings tab is "
       u"enabled.\nPrompted for confirmation - if the option is disabled, you will be asked whether to proceed with the "
       u"update.";
-constexpr Text Install = u"<name>INSTALL / CHANGE</name> installs all selected plugins or instruments.<p>If you "
-                         u"de-select some plugin or instrument and click on this button, such item will be uninstalled "
-                         u"after a question. You can install and uninstall plugins at the same time.";
+constexpr Text Install
+    = u"<name>INSTALL / CHANGE</name> installs all selected plugins or instruments.<p>If you "
+      u"de-select some plugin or instrument and click on this button, such item will be uninstalled. "
+      u"You can install and uninstall plugins at the same time.";
 constexpr Text Repair
     = u"<name>Repair installation</name> reinstalls (repairs) all installed plugin and instrument packages. This may "
       u"be useful i.e. if you deleted by accident some of the installations files, or your computer was restarted "
@@ -64,7 +64,7 @@ constexpr Text InstallAddon = u"<name>Download & Install</name> button puts the 
                               u"to. When you click on this button again, it will resume previous download.";
 constexpr Text InstalledAddon
     = u"<name>Installed version</name> shows which version of the addon is installed. To install it again, such as "
-      u"after some of its sounds were lost, double-click this text, or press Return or Space on it.";
+      u"after some of its sounds were lost, double-click this text.";
 constexpr Text InstallAllAddons = u"<name>Install all</name> lets you install all ZTonewright or Thrumwell addons at "
                                   u"once. They will be put into download queue and after download will be installed.";
 constexpr Text InstallAddonFiles
@@ -73,7 +73,7 @@ constexpr Text InstallAddonFiles
       u"manually, or if you backup the downloaded files and want to use them again. Simply select all the files you "
       u"want to install and let the engine do the magic.";
 constexpr Text UninstallAddons = u"<name>Uninstall addons</name> button displays all installed addons including 3rd "
-                                 u"party stuff and lets you uninstall them. Their presets and colour schemes stay.";
+                                 u"party stuff and lets you uninstall them.";
 
 // --- Settings ---
 

@@ -39,9 +39,7 @@ ZOfflinePanel::ZOfflinePanel(ZControl* parent, ZManager& manager)
         AddRow(*this), "OfflineAddons", {"Addons", ZStdIcon::List}, help::OfflineAddons, [this] { ChooseAddons(); });
     addons.layoutRatio.x = 0;
     EnableWith(Commands::OfflineContent, addons);
-    // Without a connection nothing can be installed before the data is loaded here.
-    if (!manager.mode.offline)
-        SetSizeMode(ZSizeMode::Alternative);
+    SetSizeMode(ZSizeMode::Alternative);
 }
 
 void ZOfflinePanel::StartOrStop()
@@ -70,7 +68,7 @@ void ZOfflinePanel::ChooseAddons()
     ZStringArray names;
     for (const ZAddon& addon : m_model.addons)
         names.push_back(addon.GetName());
-    if (const auto chosen = ChooseNames("AddonsSelection", "Select which addons to download", names, m_addons))
+    if (const auto chosen = ChooseNames("AddonsSelection", "Select which addons to download", names))
         m_addons = *chosen;
 }
 

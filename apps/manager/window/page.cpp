@@ -151,14 +151,14 @@ void ZManagerPage::EnableWith(Commands commands, ZControl& control)
     });
 }
 
-std::optional<ZStringArray> ZManagerPage::ChooseNames(const ZString& windowName, const ZString& title,
-    const ZStringArray& names, const ZStringArray& ticked, bool endsOnDoubleClick)
+std::optional<ZStringArray> ZManagerPage::ChooseNames(
+    const ZString& windowName, const ZString& title, const ZStringArray& names, bool endsOnDoubleClick)
 {
     ZListSelectionDialog dialog(this, windowName, title);
     dialog.endsOnDoubleClick = endsOnDoubleClick;
     dialog.list.itemChecks = true;
     for (const ZString& name : names)
-        dialog.list.items.Add<ZListTextItem>(name, std::ranges::count(ticked, name) > 0);
+        dialog.list.items.Add<ZListTextItem>(name);
     dialog.list.Refresh();
     if (dialog.ShowModal() != ZModal_Ok)
         return {};

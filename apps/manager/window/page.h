@@ -46,8 +46,8 @@ protected:
     // Refresh enables the control whenever the manager allows those commands.
     void EnableWith(Commands commands, ZControl& control);
     // Lets the user tick some of the names. None when he cancels.
-    std::optional<ZStringArray> ChooseNames(const ZString& windowName, const ZString& title, const ZStringArray& names,
-        const ZStringArray& ticked = {}, bool endsOnDoubleClick = true);
+    std::optional<ZStringArray> ChooseNames(
+        const ZString& windowName, const ZString& title, const ZStringArray& names, bool endsOnDoubleClick = true);
 
     // True at the first call, and then once for each new catalogue.
     bool TakeNewCatalogue();

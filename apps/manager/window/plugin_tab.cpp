@@ -49,6 +49,7 @@ void ZPluginTab::AddFilterRow()
     search.SetHelpText(help::Search);
     search.minimalClientSize.width = 140;
     search.layoutRatio = {0, 0};
+    search.colorize = ZColor::Rgb(0x7F, 0, 0);
     search.OnChange.AddHandler(this, [this, &search] {
         Run([&] { m_model.Search(search.GetText()); });
         m_list->GetScrollBar(ZAxis::Vertical).SetPosition(0, true);

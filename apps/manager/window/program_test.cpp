@@ -35,12 +35,16 @@ protected:
         server->Save();
     }
 
-    void Start() { program.emplace(std::vector<std::string>{ZHARBORKEEP_PROGRAM}); }
+    void Start(std::vector<std::string> arguments = {})
+    {
+        arguments.insert(arguments.begin(), ZHARBORKEEP_PROGRAM);
+        program.emplace(arguments);
+    }
 
-    void WaitForEnd()
+    void WaitForEnd(ZExitCode exitCode = ExitDone)
     {
         user->WaitUntil("the program's end", [&] { return program->exitCode().has_value(); });
-        EXPECT_EQ(program->exitCode(), ExitDone);
+        EXPECT_EQ(program->exitCode(), exitCode);
     }
 
     void Close()
@@ -122,13 +126,7 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     EXPECT_EQ(Read(Vst3), Read(Vst));
     user->Reads("Installed");
 
-    // "No" selects it again.
-    for (const char* answer : {"No", "Yes"}) {
-        user->Click("Beta");
-        user->Click(Install);
-        user->Answer("will be uninstalled", answer);
-    }
-    user->Answer("Uninstalled: Beta", "Ok");
+    Change({"Beta"});
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
 
     // As after a power cut.
@@ -144,6 +142,24 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     user->SeesNo("Installed");
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
     Close();
+}
+
+TEST_F(ProgramTest, ARemovalFromTheCommandLineIsSeen)
+{
+    Run(ZHARBORKEEP_PROGRAM " /silent");
+    Start({"/uninstall"});
+    user->Reads("Uninstallation of all plugins finished");
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+    Change({"Gamma"});
+    EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+    Close();
+    Run(ZHARBORKEEP_PROGRAM " /silent /uninstall");
+    // There is nothing to show when nothing is installed.
+    Start({"/uninstall"});
+    WaitForEnd();
+    Start({"/uninstall", "Nothing"});
+    user->Answer("no plugin \"Nothing\"", "Close");
+    WaitForEnd(ExitFailed);
 }
 
 TEST_F(ProgramTest, AKeyAfterAClickPressesNoButtonThatWasUsedBefore)
@@ -178,12 +194,14 @@ TEST_F(ProgramTest, UpdatesAndGoesBackToAnOlderVersion)
     user->Reads("Update of selected plugins finished");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02");
 
-    // After "No" the switcher shows the former choice, and asks no more.
-    for (const char* answer : {"No", "Yes"}) {
+    // After "No" the switcher shows the former choice, and asks no more. "Yes" is the default.
+    const auto choose = [&](auto answer) {
         user->Click("Latest + beta");
         user->EndWith("17.01");
         user->Answer("change the plugin version to 17.01", answer);
-    }
+    };
+    choose("No");
+    choose(ZKey::Return);
     WaitForFiles(Vst, "Alpha.so=Alpha 17.01");
     Interrupt();
 }
@@ -257,11 +275,8 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     user->Click(AddonsTab);
     user->Sees("Installed version 2");
     EXPECT_EQ(Read("samples"), "Drums.wav=Drums 2");
-    // Keys install it again: past the filter and the three buttons.
     ZFile::Delete(Path("samples/Drums.wav"));
-    for (int32_t i = 0; i < 5; ++i)
-        user->Press(ZKey::Tab);
-    user->Type(U" ");
+    display->doubleClick(user->Locate("Installed version 2"));
     user->Answer("redownload and reinstall", "Yes");
     WaitForFiles("samples", "Drums.wav=Drums 2");
     user->Sees("Installed version 2");
@@ -410,6 +425,8 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
     Start();
     user->Answer("Could not fully connect", "Ok");
     user->Click("Settings");
+    user->Click(ZStdIcon::Down);
+    user->Reads("PC installer");
     user->Click("Load offline installation data");
     MoveHomeAndChoose(Path("former/stick"));
     user->Answer("successfully loaded", "Close");
@@ -454,7 +471,7 @@ TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
     Close();
 }
 
-TEST_F(ProgramTest, WhoHasAskedToCloseNeedntAskAgainWhenTheRunIsOver)
+TEST_F(ProgramTest, TheWindowClosesOnlyAfterAYes)
 {
     http->AddFault({.path = "17.01.pkgm", .status = 503});
     Start();
@@ -464,14 +481,10 @@ TEST_F(ProgramTest, WhoHasAskedToCloseNeedntAskAgainWhenTheRunIsOver)
     user->Click("Close");
     user->Reads("cancel the whole");
     http->ClearFaults();
-    user->Reads(Success);
-    const ScreenUser::Point ok = user->Locate("Ok");
-    // Just after the question has gone, the toolkit ignores presses.
-    user->WaitUntil("the program's end", [&] {
-        display->click(ok);
-        return program->exitCode().has_value();
-    });
+    user->Answer(Success, "Ok");
+    user->Answer("cancel the whole", "No");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+    Close();
 }
 
 TEST_F(ProgramTest, AFileThatCannotBeWrittenIsTriedAgain)

@@ -1,5 +1,4 @@
 #include "apps/manager/window/window_dialogs.h"
-#include "gui/core/timer.h"
 #include "gui/core/windows.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/progress_dialog.h"
@@ -16,8 +15,6 @@ static bool PumpFor(std::chrono::milliseconds time, const std::function<bool()>&
 void ZWindowDialogs::Show(const std::function<void(ZControl* owner)>& box) const
 {
     platform::main_thread::call([&] {
-        if (m_endQuestion)
-            m_endQuestion();
         if (!m_isClosing)
             box(ZWindows::Get().GetLastActiveWindow());
     });
@@ -42,22 +39,6 @@ bool ZWindowDialogs::AskYesNo(const ZString& question, bool yesIsDefault)
 {
     bool isYes = false;
     Show([&](ZControl* owner) { isYes = ::AskYesNo(owner, ZCaption::FromMarkup(question), yesIsDefault); });
-    return isYes;
-}
-
-bool ZWindowDialogs::AskWhile(const std::function<bool()>& hasSense, const ZString& question)
-{
-    ZEvent end;
-    m_endQuestion = [&] {
-        if (!hasSense())
-            end.ExecuteImmediately({});
-    };
-    ZTimer timer;
-    timer.OnTick.AddHandler(&timer, [&] { m_endQuestion(); });
-    timer.Start(100);
-    bool isYes = false;
-    Show([&](ZControl* owner) { isYes = AskYesNoUntil(owner, end, ZCaption::FromMarkup(question)); });
-    m_endQuestion = {};
     return isYes;
 }
 

@@ -10,7 +10,6 @@ public:
     void InformWithClose(const ZString& text) override;
     void Error(const ZString& text) override;
     bool AskYesNo(const ZString& question, bool yesIsDefault) override;
-    bool AskWhile(const std::function<bool()>& hasSense, const ZString& question) override;
     Answer AskYesNoCancel(const ZString& question) override;
     Retry AskRetry(const ZString& question) override;
     Rewrite AskRewrite(const ZString& question) override;
@@ -24,6 +23,4 @@ private:
     void Show(const std::function<void(ZControl* owner)>& box) const;
 
     bool m_isClosing = false;
-    // While AskWhile's question is open: ends it if it has no sense any more.
-    std::function<void()> m_endQuestion;
 };

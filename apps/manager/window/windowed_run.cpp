@@ -22,11 +22,18 @@ ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, 
         manager.progress.SetClosing();
     };
     onEndRequested.AddHandler(&run, beginClosing);
-    if (manager.Start() == ZManager::Started::Ready && !isEndRequested) {
+    const ZManager::Started started = manager.Start();
+    if (started == ZManager::Started::Ready && !isEndRequested) {
         ZMainWindow window(manager);
         window.OnClosing.AddHandler(&run, beginClosing);
         window.ShowModal();
     }
+    ZExitCode exitCode = manager.isReplaced && !isEndRequested ? ExitReplaced : ExitDone;
+    if (started == ZManager::Started::NothingRemoved) {
+        manager.installer.GetRun().ShowMessages();
+        if (!manager.installer.GetRun().GetFailures().empty())
+            exitCode = ExitFailed;
+    }
     dialogs.BeginClosing();
-    return manager.isReplaced && !isEndRequested ? ExitReplaced : ExitDone;
+    return exitCode;
 }

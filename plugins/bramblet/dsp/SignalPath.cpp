@@ -15,7 +15,8 @@ void SignalPath::prepare (double newSampleRate)
 void SignalPath::reset()
 {
     engine.reset();
-    state = { .vuFollower = state.vuFollower, .grFollower = state.grFollower };
+    state.noise = {};
+    state.output = Stereo {};
     isConfigured = false;
 }
 

@@ -224,9 +224,11 @@ TEST (BrambletSignalPath, Meters)
     run (0.0, 441, {});
     EXPECT_NEAR (path.getGrReading(), 0.65, 1e-4);
 
-    // 2.5 dB of reduction are seen, too, and stay while the compressor is bypassed.
+    // 2.5 dB of reduction are seen, too, and stay while the compressor is bypassed, also when the host halts it.
     run (0.25, 3 * 44100, { Mode::slow, 8.0 / 48.0 });
     EXPECT_NEAR (path.getGrReading(), 0.65 * 0.75, 0.01);
+    run (0.25, 3 * 44100, { Mode::slow, 8.0 / 48.0, 0.0f, true });
+    path.reset();
     run (0.25, 3 * 44100, { Mode::slow, 8.0 / 48.0, 0.0f, true });
     EXPECT_NEAR (path.getGrReading(), 0.65 * 0.75, 0.01);
 
