@@ -67,8 +67,8 @@ void ZOfflinePanel::ChooseAddons()
     ZStringArray names;
     for (const ZAddon& addon : m_model.addons)
         names.push_back(addon.GetName());
-    // The list shows no former choice, so "Cancel" leaves none.
-    m_addons = ChooseNames("AddonsSelection", "Select which addons to download", names).value_or(ZStringArray());
+    if (const auto chosen = ChooseNames("AddonsSelection", "Select which addons to download", names))
+        m_addons = *chosen;
 }
 
 void ZOfflinePanel::Refresh()
