@@ -130,6 +130,6 @@ TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
 
     // Once for both windows.
     ASSERT_EQ(messages.size(), GetParam().hasLibrary ? 0u : 1u);
-    if (!messages.empty())
-        EXPECT_TRUE(messages[0].StartsWith(u"Sorry, your system is out of GPU resources. "));
+    for (const ZString& message : messages)
+        EXPECT_TRUE(message.StartsWith(u"Sorry, your system is out of GPU resources. "));
 }

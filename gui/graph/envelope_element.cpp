@@ -136,7 +136,7 @@ void ZEnvelopeGraphElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
         const ZPoint center{GetMapping().x.ToWholePixel(point.x), GetMapping().y.ToWholePixel(point.y)};
         if (plot.Contains(center))
             drawer.FillCircle(center, graph.ScaleLength(i == m_hovered ? 5 : 4),
-                i == m_selected ? graph.GetStyleColor(ZStdColor::Text) : ink, ZBlendMode::AlphaBlend);
+                i == m_selected ? graph.GetStyleColor(ZStdColor::Green) : ink, ZBlendMode::AlphaBlend);
     }
 }
 

@@ -51,6 +51,7 @@ void ZHarmonicsPage::AddButtons()
 
     auto& generator = side.Add<ZButton>("Generator", "Generator");
     generator.minimalClientSize.width = 32;
+    side.SetSpace(generator, 8);
     generator.SetHelpText("<name>Generator</name> button shows a powerful harmonics generator, which can create "
                           "unlimited number of various timbres and even analyze a sample and extract harmonics from "
                           "it.");

@@ -508,20 +508,28 @@ TEST_F (Editor, APlotMasksUnlessAnEarlierOneHasItsSourceOrDecode)
         sound.copyFrom (channel, 0, makeSine<double> (channel < 2 ? 0.001 : 1.0, 2400, channel < 2 ? 1100.0 : 1000.0,
                                                       rate).data(), 2400);
 
-    for (const bool hasSameDecode : { false, true })
+    const auto showsSoftSound = [&] (const char* text)
     {
-        set (processor, getPlotParameter (1, plotDecode), hasSameDecode ? "LR Avg" : "Left");
-
-        EXPECT_TRUE (runMessagesUntil ([&]
+        return runMessagesUntil ([&]
         {
             auto block = sound;
             testHost::play (processor, block);
             tick();
             const auto& plot = display().plot;
             const float x = plot.getGeometry().xOfFrequency (1100.0f) + 0.5f;
-            return plot.getValueTextAt (0, x).startsWith (hasSameDecode ? "-61" : "M -61");
-        })) << hasSameDecode;
-    }
+            return plot.getValueTextAt (0, x).startsWith (text);
+        });
+    };
+
+    set (processor, getPlotParameter (1, plotDecode), "Left");
+    EXPECT_TRUE (showsSoftSound ("M -61"));
+    set (processor, getPlotParameter (1, plotDecode), "LR Avg");
+    EXPECT_TRUE (showsSoftSound ("-61"));
+
+    // A file masks nothing, so it keeps nothing from masking.
+    writeSoundFile (inHome ("soft.wav"), { makeSine<float> (0.001, 48000, 1100.0, rate) }, rate);
+    load (0, inHome ("soft.wav"));
+    EXPECT_TRUE (showsSoftSound ("M -61"));
 }
 
 TEST_F (Editor, PlaysAToneAtThePointerWhileCtrlAndTheButtonAreDown)
@@ -583,6 +591,9 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     editor->setUiScale (1.0f);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
     editor->setEditorSize (1376, 1090);
+    EXPECT_EQ (legend().getPosition(), juce::Point (290, 647));
+    editor->setSize (1, 1);
+    editor->setSize (1376, 1090);
     EXPECT_EQ (legend().getPosition(), juce::Point (290, 647));
     editor->setEditorSize (100, 20000);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (590, 8192));
@@ -947,7 +958,9 @@ TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
 
 TEST_F (EditorWithClipboard, ASharedStateNamesItsFilesWithoutTheirFolders)
 {
-    load (0, writeMix ("v1", 500.0));
+    const auto file = writeMix ("v1", 500.0);
+    load (0, file);
+    load (1, file);
     editor->copyStateToClipboard();
     const auto text = juce::SystemClipboard::getTextFromClipboard();
     EXPECT_TRUE (text.contains ("mix.wav"));
@@ -969,6 +982,11 @@ TEST_F (EditorWithClipboard, ASharedStateNamesItsFilesWithoutTheirFolders)
     tick();
     tick();
     EXPECT_EQ (getSourceText (0), "mix (missing)");
+
+    // Or loads it, and then has it in all plots that wait for it.
+    load (0, file);
+    EXPECT_EQ (getSourceText (0), "mix");
+    EXPECT_EQ (getSourceText (1), "mix");
     editor.reset();
 }
 

@@ -64,12 +64,12 @@ juce::String FilePlotStore::load (const juce::File& file, int plot, const LumenS
     auto others = state.plots;
     others[size_t (plot)].source = sourceIsInput;
 
-    // Another plot may show another file of that name.
+    // Another plot may show another file of that name. One that has no more than the name takes this file.
     const auto isTaken = [&] (const juce::String& name)
     {
         return std::ranges::any_of (others, [&] (auto& other)
         {
-            return other.shows (sourceIsFile, name) && other.filePath != path;
+            return other.shows (sourceIsFile, name) && other.filePath != path && other.filePath != name;
         });
     };
 

@@ -213,7 +213,10 @@ void LumenEditor::resized()
     pauseButton.setBounds (legendButton.getX() - scaled (25), scaled (3), scaled (24), scaled (22));
     logo.setBounds (scaled (64), getHeight() - scaled (112), scaled (110), scaled (50));
     resizeHandle.setBounds (getWidth() - scaled (16), display.getHeight() - scaled (16), scaled (16), scaled (16));
-    placeLegend();
+
+    // Ardour shrinks a new window to one pixel for a moment.
+    if (getWidth() >= legendPanel.getWidth())
+        placeLegend();
 }
 
 juce::Rectangle<int> LumenEditor::getEdgeArea (Edge edge) const
