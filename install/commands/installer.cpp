@@ -271,9 +271,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
         return true;
     if (m_run.GetFailures().empty() && m_run.GetNotes().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
-        m_dialogs.Inform(
-            "Nothing to install or uninstall.\nAll selected plugins are installed. \"Repair installation\" "
-            "writes their files anew.");
+        m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
     }
     return false;
 }

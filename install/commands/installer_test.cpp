@@ -297,7 +297,7 @@ TEST_F(InstallerTest, WhatIsInstalledFollowsTheSettingsOfFormerSessions)
         EXPECT_TRUE(session.installer.InstallChange());
         EXPECT_EQ(session.Finish(), "");
         EXPECT_FALSE(session.installer.InstallChange());
-        EXPECT_TRUE(session.dialogs.HasSaid("Nothing to install"));
+        EXPECT_TRUE(session.dialogs.HasSaid("All selected plugins are installed correctly."));
     };
     const auto setFormats = [&](const ZPluginFormats& formats) {
         Session session(*this, {});

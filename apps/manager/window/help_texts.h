@@ -29,7 +29,7 @@ constexpr Text SelectAll = u"<name>Select all</name> selects all plugins for ins
 constexpr Text SelectNone = u"<name>Select none</name> de-selects all plugins.";
 constexpr Text PluginVersion = u"<name>Plugin version number</name> refers to the currently installed Corvinta plugin "
                                u"version number. If no version is installed, v17 will be shown by default.";
-constexpr Text InstallerVersion = u"<name>Installer version number</name> refers to version number of this installer.";
+constexpr Text InstallerVersion = u"<name>Harborkeep version number</name> refers to version number of this installer.";
 constexpr Text VersionMode
     = u"<name>Version mode</name> allows you to select a specific version of the plugins. ZHarborkeep will reinstall "
       u"all plugins to match the selected version.\nThere are three available modes :\nA number - Refers to a specific "
