@@ -261,6 +261,14 @@ int ZHttpRequest::GetStatus() const
     return int(status);
 }
 
+double ZHttpRequest::GetProgress() const
+{
+    curl_off_t received = 0, size = 0;
+    Curl().easy_getinfo(m_transfer, CURLINFO_SIZE_DOWNLOAD_T, &received);
+    Curl().easy_getinfo(m_transfer, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+    return size > 0 ? double(received) / double(size) : 0;
+}
+
 int ZHttpRequest::Run()
 {
     const auto countBytes = [this] {

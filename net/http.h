@@ -52,6 +52,8 @@ public:
 
     // The HTTP status of the last answer, also after a failure; 0 when there was none.
     int GetStatus() const;
+    // How much of the body has arrived, from 0 to 1; 0 when the server doesn't tell its size. For isAborted.
+    double GetProgress() const;
 
 private:
     static size_t OnData(const char* bytes, size_t size, size_t count, void* request);

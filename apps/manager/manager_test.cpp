@@ -1520,23 +1520,18 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
     EXPECT_TRUE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
 
-    // Setups for other systems are only missed when the server names them.
+    // The server has one for this system alone, with a list and without.
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
-    const ZString list = server->GetPath("zharborkeep/ZHarborkeep_02_11_setup.bin.md5");
-    for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
+    for (const bool hasList : {true, false}) {
+        if (!hasList)
+            ZFile::Delete(server->GetPath("zharborkeep/ZHarborkeep_02_11_setup.bin.md5"));
         manager.reset();
         manager = Start("a");
         manager->model.options.checkOffInstallerMac = true;
         EXPECT_TRUE(manager->offlinePreparation.Start({}));
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
-        EXPECT_TRUE(dialogs.HasSaid(result));
-        EXPECT_EQ(ZFile::Exists(former + ".md5"), ZFile::Exists(list));
-        if (ZFile::Exists(list))
-            ZFile::Delete(list);
-        ZXmlItem& others = server->GetManagers().GetParent()->AddSubItem("zharborkeep_installers");
-        others.SetAttribute("name", "AVAILABLE_VERSIONS_MAC");
-        others.AddSubItem("zharborkeep").SetAttribute("setupname", "ZHarborkeep_02_11_setupmac.zip");
-        server->Save();
+        EXPECT_TRUE(dialogs.HasSaid("setup file: ZHarborkeep_02_11_setupmac.zip"));
+        EXPECT_EQ(ZFile::Exists(former + ".md5"), hasList);
     }
     EXPECT_NE(Load(former), "the only one");
     EXPECT_TRUE(Start("b", false)->LoadOfflineData(Path("stick")));

@@ -348,9 +348,8 @@ void ZAddons::OnFailed(const File& file, const ZWorker::Error& error)
 void ZAddons::OnMissingOffline(const File& file, const ZString& error)
 {
     constexpr const char* Text
-        = "Cannot download {1} addon in offline mode. {0} Connect, and start ZHarborkeep again. Or install this addon "
-          "manually by clicking button 'Install manually/3rd party addons', or include it in offline installation "
-          "data.";
+        = "Cannot download {1} addon in offline mode. {0} You have to i.e. install this addon manually by clicking "
+          "button 'Install manually/3rd party addons', or include it in offline installation data.";
     if (!file.IsUpdate())
         TellLater(Text, error, *file.addon);
     GiveUp(*file.addon, ZFormat(Text, error, file.GetName()));

@@ -277,7 +277,7 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
     std::vector<const char*> setups;
     if (m_model.options.checkOffInstallerPC)
         setups.push_back(SetupEnding);
-    if (m_model.options.checkOffInstallerMac && m_model.hasMacSetup)
+    if (m_model.options.checkOffInstallerMac)
         setups.push_back(MacSetupEnding);
     const auto note = std::make_shared<ZString>();
     auto work = [files = m_files, folder = m_folder, catalogue = m_catalogue, version = m_model.newestManagerVersion,

@@ -27,7 +27,6 @@ namespace {
 struct Setup {
     ZString version;
     ZString name;
-    bool isForMacToo = false;
 };
 
 }
@@ -41,15 +40,9 @@ static Setup FindManagerSetup(ZStream& content)
         if (!EqualNoCaseFolded(platform.GetAttribute("name").ToText(), u"AVAILABLE_VERSIONS_PC"))
             continue;
         // Only the last one counts.
-        for (const ZXmlItem& setup : platform.SubItems("zharborkeep")) {
-            if (setup.GetNext())
-                continue;
-            Setup newest = {setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText()};
-            const ZString macName = GetManagerSetupName(newest.version, MacSetupEnding);
-            for (const ZXmlItem& other : list.Tree())
-                newest.isForMacToo |= other.GetAttributeText("setupname") == macName;
-            return newest;
-        }
+        for (const ZXmlItem& setup : platform.SubItems("zharborkeep"))
+            if (!setup.GetNext())
+                return {setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText()};
     }
     throw ZException("No corresponding Harborkeep version found in HARBORKEEPDATABASE! XML is corrupted.");
 }
@@ -187,7 +180,6 @@ static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallS
     }
     if (!newest.name.IsEmpty())
         model.newestManagerVersion = newest.version;
-    model.hasMacSetup = newest.isForMacToo;
     const bool isNewer = CompareVersion(newest.version, ManagerVersion);
     WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
     WriteToLog(

@@ -69,7 +69,10 @@ private:
     {
         ZFile::CreatePath(GetDirectory(m_download.localPath));
         ZAtomicFileStream file(m_download.localPath);
-        m_server.Download(m_download.path, 0, file, m_isAborted);
+        m_server.Download(m_download.path, 0, file, m_isAborted, [this](double progress) {
+            m_progress.Show(ZFormat("Downloading {0}...", m_download.name),
+                m_download.progressStart + (m_download.progressEnd - m_download.progressStart) * progress);
+        });
         // It belongs to the former file.
         if (!IsGone(m_listPath))
             ZFile::Delete(m_listPath);

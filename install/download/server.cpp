@@ -118,14 +118,21 @@ void ZServer::Fetch(
     WriteToLog("  success");
 }
 
-void ZServer::Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted)
+void ZServer::Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted,
+    const std::function<void(double progress)>& onProgress)
 {
     const ZString local = FindLocalFile(path);
     if (local.IsEmpty()) {
         WriteToLog(ZFormat("\nDownloading file {0} from byte {1}", m_address + path, offset));
-        ZHttpRequest(m_address + path, isAborted).Perform(target, offset);
-        return;
+        ZHttpRequest request(m_address + path, [&] {
+            if (onProgress)
+                onProgress(request.GetProgress());
+            return isAborted();
+        });
+        return request.Perform(target, offset);
     }
+    if (!ZFile::IsFile(local))
+        throw ZException(ZFormat("Local file {0} does not exist!", local), ZErrorCode::Transfer);
     ZFileStream file(local);
     file.Seek(offset);
     while (file.CopyTo(target, 1 << 20))

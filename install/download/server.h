@@ -32,8 +32,9 @@ public:
     void DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted = {});
 
     // Writes a file's bytes from the offset on to the target, as they arrive. Throws on a failure, and soon after
-    // isAborted gives true.
-    void Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted);
+    // isAborted gives true. onProgress gets how much of them has come from the server, from 0 to 1.
+    void Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted,
+        const std::function<void(double progress)>& onProgress = {});
 
 private:
     void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,

@@ -121,7 +121,13 @@ TEST_F(ServerTest, OnlyPackagesThatTheOverrideFolderLacksComeFromTheServer)
     EXPECT_FALSE(server.Has("/DOWNLOAD/list.xml"));
     EXPECT_NE(Fetch(server).Find(u"folder/list.xml"), -1);
     ZMemoryStream target;
-    EXPECT_THROW(server.Download("/download/Addons/a.zproduct", 0, target, [] { return false; }), ZException);
+    try {
+        server.Download("/download/Addons/a.zproduct", 0, target, [] { return false; });
+        FAIL();
+    } catch (const ZException& exception) {
+        EXPECT_EQ(exception.GetMessage(), "Local file " + Path("folder/Addons/a.zproduct") + " does not exist!");
+        EXPECT_EQ(exception.GetCode(), ZErrorCode::Transfer);
+    }
     EXPECT_TRUE(source.TakeRequests().empty());
     EXPECT_EQ(Fetch(server, "/download/Data/Common_17.01.pkgm"), "package");
 }
@@ -139,6 +145,21 @@ TEST_F(ServerTest, AStalledServerIsGivenUp)
     } catch (const ZException& exception) {
         EXPECT_EQ(exception.GetMessage(), "Timeout was reached");
     }
+}
+
+TEST_F(ServerTest, TellsHowMuchHasArrived)
+{
+    Save("download/setup.bin", std::string(1000, 'x'));
+    TestServer source(m_folder.ToUtf8());
+    source.AddFault({.stallAt = 500});
+    ZServer server(ZString::FromUtf8(source.GetAddress()));
+    ZMemoryStream target;
+    double progress = 0;
+    EXPECT_THROW(
+        server.Download(
+            "/download/setup.bin", 0, target, [&] { return progress == 0.5; }, [&](double now) { progress = now; }),
+        ZException);
+    EXPECT_EQ(progress, 0.5);
 }
 
 TEST_F(ServerTest, KnowsWhetherItIsThere)

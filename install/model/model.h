@@ -55,8 +55,6 @@ public:
     std::deque<ZAddon> addons;
     // The newest version of ZHarborkeep on the server; empty when the server was not asked, or has no setup.
     ZString newestManagerVersion;
-    // The server has that version for macOS, too.
-    bool hasMacSetup = false;
 
     // Both give null when there is no such row or package.
     ZPluginRow* FindRow(const ZString& name);

@@ -135,13 +135,14 @@ constexpr Text PrepareOffline
     = u"<name>Download offline installation data</name> creates a full offline installation folder for another "
       u"machine, with all packages: plugins, addons and the ZHarborkeep installers. This is particularly useful for "
       u"computers without an internet connection. Note that you must prepare the offline install folder on a computer "
-      u"with an active internet connection. The offline installation data will be prepared using your current version "
-      u"mode. For example, if you are using version 17.05, the offline installation packages will match that version. "
-      u"With Latest, the latest stable packages will be included, and with Latest + beta also newer beta packages. If "
-      u"you need to include addons like ZTonewrightEssentials, click the 'Addons' button first and select the ones you "
-      u"want to include. This is the first part of the offline installation. Once the preparation process is complete, "
-      u"copy the folder with the offline installation data to an external drive, then select it on the target computer "
-      u"to load the offline installation data.";
+      u"with an active internet connection. The offline installation data will be prepared using the same version "
+      u"settings as your current ZHarborkeep mode. For example, if you are using Manual mode with version 17.05, the "
+      u"offline installation packages will match that version. In Automatic mode, the latest stable (or beta, if "
+      u"Latest + beta is enabled) packages will be included. If you need to include addons like "
+      u"ZTonewrightEssentials, click the 'addons' button first and select the ones you want to include. This is the "
+      u"first part of the offline installation. Once the preparation process is complete, copy the folder with the "
+      u"offline installation data to an external drive, then select it on the target computer to load the offline "
+      u"installation data.";
 constexpr Text LoadOffline
     = u"<name>Load offline installation data</name> loads the offline installation data, with all packages needed for "
       u"effects, instruments and addons. Note that you have to prepare the folder with offline installation data on a "

@@ -31,10 +31,9 @@ ZOfflinePanel::ZOfflinePanel(ZControl* parent, ZManager& manager)
     AddHeading(*this, "Include in offline installation data");
     EnableWith(Commands::OfflineContent,
         AddCheckBox(AddRow(*this), "InstallerPC", "PC installer", help::PcInstaller, options.checkOffInstallerPC));
-    if (m_model.hasMacSetup)
-        EnableWith(Commands::OfflineContent,
-            AddCheckBox(
-                AddRow(*this), "InstallerMac", "macOS installer", help::MacInstaller, options.checkOffInstallerMac));
+    EnableWith(Commands::OfflineContent,
+        AddCheckBox(
+            AddRow(*this), "InstallerMac", "macOS installer", help::MacInstaller, options.checkOffInstallerMac));
     ZButton& addons = AddButton(
         AddRow(*this), "OfflineAddons", {"Addons", ZStdIcon::List}, help::OfflineAddons, [this] { ChooseAddons(); });
     addons.layoutRatio.x = 0;
