@@ -23,7 +23,7 @@ size_t FindLoudestBin(const std::vector<double>& powers)
 size_t AnalyseWithLumen(const juce::File& file)
 {
     lumen::FileAnalysis analysis(file, Precision::medium, Window::hann);
-    if (analysis.getStatus().failed())
+    if (!analysis.isOpen())
         return 0;
     while (analysis.proceed()) { }
     return FindLoudestBin(analysis.getResult().means[0]);
