@@ -268,10 +268,21 @@ TEST_F(ModelTest, ResolvesFolderVariables)
     ZString path = "{MINE}{.exe}{other}{unknown}";
     EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 3);
     EXPECT_EQ(path, documents + "{other}{unknown}");
-    // What a package starts there, nobody else can exchange.
-    ZString temporary = "{temp}";
-    model.pathVariables.SubstituteVariables(temporary);
-    EXPECT_EQ(temporary, GetSystemPath(ZFolder::OwnTemporary));
+    const std::pair<ZString, ZString> folders[] = {
+        // What a package starts there, nobody else can exchange.
+        {"{temp}", GetSystemPath(ZFolder::OwnTemporary)},
+        // Only root can write to those of all users.
+        {"{startmenu}", GetSystemPath(ZFolder::UserStartMenu)},
+        {"{startmenuprograms64}", GetSystemPath(ZFolder::UserStartMenuPrograms)},
+        {"{desktop}", GetSystemPath(ZFolder::Desktop)},
+        {"{fonts32}", GetDirectory(GetSystemPath(ZFolder::Data)) + "/fonts"},
+        // There is none here, and "/T" is another one.
+        {"{system}/T", "{system}/T"},
+    };
+    for (auto [text, folder] : folders) {
+        model.pathVariables.SubstituteVariables(text);
+        EXPECT_EQ(text, folder);
+    }
 
     ZPathVariables endless;
     endless.AddPattern("a", "{a}");
