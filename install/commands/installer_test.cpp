@@ -164,6 +164,26 @@ TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)
     EXPECT_FALSE(Session(*this).installer.CheckForUpdates());
 }
 
+TEST_F(InstallerTest, LatestFollowsNoBetaOfAPackageThatHasNothingElse)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->isBeta = true;
+    server->AddData("Common", "17.02");
+    {
+        Session session(*this, {});
+        EXPECT_EQ(session.ChangeVersion("Latest"), "");
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02") << "The plug-ins need it.";
+    }
+    server->AddData("Common", "17.03");
+    Session session(*this, {});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    EXPECT_EQ(session.Install({"Beta"}), "");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+    EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.03");
+}
+
 TEST_F(InstallerTest, AVersionThatWasTakenBackIsNoTarget)
 {
     Release("17.01");
