@@ -184,6 +184,19 @@ TEST_F(InstallerTest, LatestFollowsNoBetaOfAPackageThatHasNothingElse)
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.03");
 }
 
+TEST_F(InstallerTest, WhatIsDeselectedDuringAnUpdateStaysDeselected)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    Release("17.02");
+    Session session(*this, {});
+    EXPECT_TRUE(session.installer.CheckForUpdates());
+    session.model.FindRow("Alpha")->SetSelected(false);
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_FALSE(session.model.FindRow("Alpha")->IsSelected());
+    EXPECT_TRUE(session.model.FindRow("Beta")->IsSelected());
+}
+
 TEST_F(InstallerTest, AVersionThatWasTakenBackIsNoTarget)
 {
     Release("17.01");

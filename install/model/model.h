@@ -137,8 +137,8 @@ public:
 
     // --- Saving ---
 
-    // Ends the requests of all packages, and selects what is installed.
-    void ClearRequests(bool selectsInstalled = true);
+    // Ends the requests of all packages, and may select what is installed.
+    void ClearRequests(bool selectsInstalled = false);
     void Save();
 
 private:
