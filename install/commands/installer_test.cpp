@@ -197,6 +197,29 @@ TEST_F(InstallerTest, WhatIsDeselectedDuringAnUpdateStaysDeselected)
     EXPECT_TRUE(session.model.FindRow("Beta")->IsSelected());
 }
 
+TEST_F(InstallerTest, ATileForAllBringsThePresetsOfAll)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddData("Presets", "17.01");
+    server->definition.FindSubItemWhere("files", "name", "Presets")->SetAttribute("flags", "gbypluginname");
+    ZXmlItem& all = server->definition.GetSubItem("category").AddSubItem("item");
+    all.SetAttribute("name", "All");
+    all.SetAttribute("all", 1);
+    all.SetValue("Alpha;Beta");
+    for (const auto& [first, second] : {std::pair("Alpha", "All"), {"All", "Alpha"}}) {
+        Session session(*this, {});
+        EXPECT_EQ(session.Install({first}), "");
+        // So that both tiles lack the package.
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/Shared");
+        session.model.FindRow(second)->SetSelected(true);
+        EXPECT_TRUE(session.installer.InstallChange());
+        EXPECT_TRUE(session.model.FindPackage("Data_Presets")->GetRequestedPlugins().empty());
+        EXPECT_EQ(session.Finish(), "");
+        session.installer.UninstallNamed({});
+        EXPECT_EQ(session.Finish(), "");
+    }
+}
+
 TEST_F(InstallerTest, AVersionThatWasTakenBackIsNoTarget)
 {
     Release("17.01");

@@ -107,8 +107,11 @@ void ZInstallerPackage::KeepInstalledVersion()
 
 void ZInstallerPackage::RequestInstall(const ZPluginFiles& plugins, Repair repair)
 {
+    if (plugins.empty() || (m_isRequested && m_plugins.empty()))
+        m_plugins.clear();
+    else
+        m_plugins.insert(plugins.begin(), plugins.end());
     m_isRequested = true;
-    m_plugins.insert(plugins.begin(), plugins.end());
     m_repair = std::max(m_repair, repair);
 }
 
