@@ -880,6 +880,27 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
     }
 }
 
+TEST_F(ManagerTest, AnAddonThatWasStoppedAfterInstallAllStaysAway)
+{
+    PublishFluteAndOboe(1);
+    std::atomic<bool> canGoOn = false;
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .meanwhile = [&] { canGoOn.wait(false); }});
+    auto manager = Start("a");
+    ZAddon& oboe = manager->model.addons[1];
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+    // The folders have to be looked at again, when the download is over.
+    manager->addons.Switch(oboe);
+    manager->addons.Switch(oboe);
+    manager->addons.InstallAll();
+    EXPECT_TRUE(oboe.IsQueued());
+    manager->addons.Switch(oboe);
+    canGoOn = true;
+    canGoOn.notify_all();
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].IsInstalled() && !manager->worker.IsWorking(); }));
+    EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1");
+}
+
 TEST_F(ManagerTest, AnAddonComesOnlyToFoldersThatAnswerAndDiffer)
 {
     server->AddAddon("Flute", 1);

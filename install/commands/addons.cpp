@@ -84,18 +84,16 @@ void ZAddons::InstallAll()
         return;
     // The others come when their folders have been looked at.
     m_installsAll = !IsLookedUp();
-    RequestAll();
+    for (ZAddon& addon : m_model.addons)
+        if ((!addon.IsInstalled() || WillBeRemoved(addon)) && m_model.PassesAddonFilter(addon))
+            Request(addon);
+    Changed();
 }
 
-void ZAddons::RequestAll()
+bool ZAddons::WillBeRemoved(const ZAddon& addon) const
 {
-    for (ZAddon& addon : m_model.addons) {
-        const auto isItsRemoval = [&](const Removal& removal) { return removal.job.file == addon.GetFirstFile(); };
-        const bool willBeMissing = !addon.IsInstalled() || std::ranges::any_of(m_removals, isItsRemoval);
-        if (willBeMissing && m_model.PassesAddonFilter(addon))
-            Request(addon);
-    }
-    Changed();
+    return std::ranges::any_of(
+        m_removals, [&](const Removal& removal) { return removal.job.file == addon.GetFirstFile(); });
 }
 
 void ZAddons::InstallAgain(ZAddon& addon)
@@ -193,11 +191,17 @@ ZWorker::Job ZAddons::LookUpJob()
             }
         },
         [=, this](const ZString& error) {
-            for (ZAddon& addon : m_model.addons)
-                if (error.IsEmpty() && !addon.IsQueued())
-                    addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
-            if (std::exchange(m_installsAll, false))
-                RequestAll();
+            const bool installsAll = std::exchange(m_installsAll, false);
+            for (ZAddon& addon : m_model.addons) {
+                if (!error.IsEmpty() || addon.IsQueued())
+                    continue;
+                const bool wasInstalled = addon.IsInstalled();
+                addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
+                if (installsAll && wasInstalled && !addon.IsInstalled() && m_model.PassesAddonFilter(addon))
+                    Request(addon);
+            }
+            if (installsAll)
+                Changed();
             m_services.worker.Wake();
             if (!missing->empty())
                 m_services.dialogs.Inform(EscapeXmlText(
