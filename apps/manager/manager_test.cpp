@@ -822,8 +822,10 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 
 TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
 {
-    PublishFluteAndOboe(1);
+    for (int32_t version : {1, 2})
+        PublishFluteAndOboe(version);
     const ZString file = server->GetPath("Addons/Oboe_1.zproduct");
+    const ZString update = server->GetPath("Addons/Oboe_2.zproduct");
     const struct {
         const char* name;
         std::function<void(ZAddons&, ZAddon&)> ask;
@@ -840,10 +842,17 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallFiles({file});
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
         {"a download, then its removal",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.InstallAgain(oboe);
+                addons.Uninstall({"Flute", "Oboe"});
+            },
+            ""},
+        {"an update without the files before it, then its removal",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.InstallAgain(oboe);
+                addons.InstallFiles({update});
                 addons.Uninstall({"Flute", "Oboe"});
             },
             ""},
@@ -852,27 +861,27 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAgain(oboe);
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
         {"a removal, then all",
             [&](ZAddons& addons, ZAddon&) {
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAll();
             },
-            "Flute.wav=Flute 1;Oboe.wav=Oboe 1"},
+            "Flute.wav=Flute 2;Oboe.wav=Oboe 2"},
         {"a removal that ends before the answer",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.Uninstall({"Flute", "Oboe"});
                 dialogs.onQuestion = [&] { EXPECT_TRUE(WaitFor([&] { return !addons.IsBusy(); })); };
                 addons.InstallAgain(oboe);
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         auto manager = Start("a");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
-        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2;Oboe.wav=Oboe 2");
         c.ask(manager->addons, manager->model.addons[1]);
         EXPECT_TRUE(FinishAddons(*manager));
         EXPECT_EQ(Read("samples"), c.left);

@@ -494,6 +494,8 @@ void ZAddons::OnEarlierFileMissing()
     m_files.pop_front();
     if (m_services.progress.IsClosing())
         return;
+    if (WillBeRemoved(*file.addon))
+        return m_services.worker.Wake();
     if (!m_services.mode.offline)
         return RequestOrTell(*file.addon);
     const ZString missing = GetFileName(file.addon->GetNextDownload(m_model.options.GetAddonFolder()).path);
