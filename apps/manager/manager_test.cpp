@@ -1279,6 +1279,12 @@ TEST_F(ManagerTest, AddonsComeWhileNobodyAnswersABox)
         {"Install/change of selected plugins finished successfully.",
             [](ZManager& manager) { return manager.installer.InstallNamed({}); }},
         {"successfully created", [](ZManager& manager) { return manager.offlinePreparation.Start({}); }},
+        {"64bit VST plugins cannot be empty",
+            [](ZManager& manager) {
+                manager.model.options.SetVstFolder({});
+                manager.model.FindRow("ZTonewright")->SetSelected(true);
+                return !manager.installer.InstallChange();
+            }},
         {"has no package with the plugins",
             [](ZManager& manager) {
                 manager.model.FindRow("ZTonewright")->SetSelected(true);

@@ -334,6 +334,8 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
         if (!m_services.CheckSamplePaths())
             return;
         addon.SetQueued(true);
+        // No run may follow.
+        m_services.worker.Wake();
     }
 }
 
