@@ -67,12 +67,21 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder, const ZS
 void ZInstallModel::SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel)
 {
     ++m_revision;
+    ZNameMap<bool> selection;
+    for (const ZPluginRow& row : rows)
+        selection.emplace(row.name, row.IsSelected());
+    const auto build = [&] {
+        Build(instructionSetLevel);
+        for (const auto& [name, isSelected] : selection)
+            if (ZPluginRow* row = FindRow(name))
+                row->SetSelected(isSelected);
+    };
     ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
     try {
-        Build(instructionSetLevel);
+        build();
     } catch (const ZException&) {
         m_catalogue = std::move(former);
-        Build(instructionSetLevel);
+        build();
         throw;
     }
 }

@@ -318,6 +318,27 @@ TEST_F(ModelTest, WithoutAListOfVersionsTheChosenOneStays)
     EXPECT_EQ(saved.GetAttributeText("ZSwitcherPluginVersion"), "17.01");
 }
 
+TEST_F(ModelTest, ANewCatalogueKeepsTheSelection)
+{
+    Record(R"(<plugin name="Alpha" files="Alpha"/><plugin name="Beta" files="Beta"/>)");
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(MakeCatalogue(
+        R"(<category name="C" columns="1"><item name="Alpha"/><item name="Beta"/><item name="Gamma"/></category>)"));
+    model.FindRow("Alpha")->SetSelected(false);
+    model.FindRow("Gamma")->SetSelected(true);
+    const auto expectSelection = [&] {
+        EXPECT_FALSE(model.FindRow("Alpha")->IsSelected());
+        EXPECT_TRUE(model.FindRow("Beta")->IsSelected());
+        EXPECT_TRUE(model.FindRow("Gamma")->IsSelected());
+    };
+    EXPECT_THROW(model.SetCatalogue(MakeCatalogue("<files/>")), ZException);
+    expectSelection();
+    model.SetCatalogue(MakeCatalogue(
+        R"(<category name="C" columns="1"><item name="Gamma"/><item name="New"/><item name="Alpha"/></category>)"));
+    expectSelection();
+    EXPECT_FALSE(model.FindRow("New")->IsSelected());
+}
+
 TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
 {
     const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
