@@ -422,6 +422,15 @@ TEST_F(ModelTest, TypedFoldersAndTheScaleSurviveARestart)
     EXPECT_EQ(ZInstallModel(m_folder).options.GetVstFolder(), home + "/.vst/Corvinta");
 }
 
+TEST_F(ModelTest, TakesTheFolderThatHostsLookInto)
+{
+    const ZString path = GetDataPath_File_User("DefaultPaths.xml");
+    ZFile::Copy(
+        Save("paths.xml", R"(<x><Path id="aax">/aax</Path><Path id="VSTPlugins64">/hosts/vst</Path></x>)"), path);
+    EXPECT_EQ(ZInstallModel(m_folder).options.GetVstFolder(), "/hosts/vst");
+    ZFile::Delete(path);
+}
+
 TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 {
     Record(R"(<plugin name="Retired" files="Retired"/>)");
