@@ -571,8 +571,7 @@ void ZInstallModel::Save()
 {
     options.Store();
     // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
-    const ZXmlItem* versions = m_catalogue.installerDatabase.FindSubItem("versions");
-    if ((versions && versions->GetSubItemCount()) || !settings.packages.HasAttribute(VersionChoice))
+    if (m_catalogue.installerDatabase.HasSubItem("packages") || !settings.packages.HasAttribute(VersionChoice))
         settings.packages.SetAttribute(VersionChoice, GetVersionChoice().name);
     settings.Save();
 }

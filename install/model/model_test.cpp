@@ -307,15 +307,24 @@ TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
 
 TEST_F(ModelTest, WithoutAListOfVersionsTheChosenOneStays)
 {
-    const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
-    ZCatalogue catalogue;
-    catalogue.installerDatabase.AddSubItem("versions");
-    ZInstallModel model(m_folder);
-    model.SetCatalogue(std::move(catalogue));
-    model.Save();
-    ZXmlItem saved;
-    saved.LoadFromFile(path);
-    EXPECT_EQ(saved.GetAttributeText("ZSwitcherPluginVersion"), "17.01");
+    const struct {
+        const char* database;
+        const char* saved;
+    } cases[] = {
+        {"<versions/>", "17.01"},
+        // Here there is no other choice.
+        {R"(<packages name="A"/>)", "Latest"},
+    };
+    for (const auto& c : cases) {
+        const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
+        ZInstallModel model(m_folder);
+        model.SetCatalogue(MakeCatalogue("", c.database));
+        model.SetVersionIndex(model.FindVersionChoice("Latest"));
+        model.Save();
+        ZXmlItem saved;
+        saved.LoadFromFile(path);
+        EXPECT_EQ(saved.GetAttributeText("ZSwitcherPluginVersion"), c.saved);
+    }
 }
 
 TEST_F(ModelTest, ANewCatalogueKeepsTheSelection)
