@@ -579,6 +579,30 @@ TEST_F(ManagerTest, AddonsThatDontFitHoldUpNoOthers)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
 }
 
+TEST_F(ManagerTest, WhoClosesTheWindowHearsLaterWhatDidntFit)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (4 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Air", 1, 9 << 20);
+    server->AddAddon("Flute", 1);
+    server->Save();
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .stallAt = 0});
+    {
+        auto manager = Start("m");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+        EXPECT_FALSE(dialogs.HasSaid("for Air: "));
+    }
+    for (const bool isNews : {true, false}) {
+        auto manager = Start("m");
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return manager->model.addons[1].IsInstalled() && !manager->worker.IsWorking(); }));
+        EXPECT_EQ(dialogs.HasSaid("for Air: "), isNews);
+    }
+}
+
 TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
 {
     ZFile::Delete(GpuSettings.GetPath());

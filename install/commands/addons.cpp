@@ -343,6 +343,9 @@ void ZAddons::OnFailed(const File& file, const ZWorker::Error& error)
         m_lackingRoom[name] = reason;
     if (file.addon)
         GiveUp(*file.addon, text);
+    // Who closes the program before the box comes gets it after the next start.
+    if (lacksRoom && file.isDownloaded)
+        file.addon->KeepRequest(true);
     Changed();
     if (!isUpdate && !lacksRoom && m_toldReasons.insert(reason).second)
         m_services.dialogs.Error(EscapeXmlText(text));
@@ -368,6 +371,10 @@ void ZAddons::TellLater(const char* text, const ZString& error, const ZAddon& ad
 
 void ZAddons::TellOfFailures()
 {
+    for (ZAddon& addon : m_model.addons)
+        if (m_lackingRoom.contains(addon.GetName()))
+            addon.KeepRequest(addon.IsQueued());
+    m_model.settings.Save();
     const auto failures = std::exchange(m_laterTold, {});
     ZStringArray lackingRoom;
     for (const auto& [name, reason] : std::exchange(m_lackingRoom, {}))
