@@ -94,16 +94,19 @@ bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
     return m_run.Start(kind, formats);
 }
 
+bool ZInstaller::HasFile(const ZInstallerPackage& package, const ZString& version) const
+{
+    ZString path;
+    Attempt("Package path", [&] { path = m_model.GetDownload(package, version).localPath; });
+    return ZFile::IsFile(path) && ZFile::IsFile(path + ".md5");
+}
+
 // A run would wait for ever for one that is missing.
 bool ZInstaller::HasOfflinePackages()
 {
     bool hasAll = true;
     for (const ZInstallerPackage& package : m_model.packages) {
-        ZString path;
-        if (!package.IsRequested())
-            continue;
-        Attempt("Package path", [&] { path = m_model.GetDownload(package, package.GetTargetVersion()).localPath; });
-        if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
+        if (!package.IsRequested() || HasFile(package, package.GetTargetVersion()))
             continue;
         m_run.AddMissingPackage(package);
         hasAll = false;
@@ -578,6 +581,7 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
+            mayUpdate &= !m_mode.offline || HasFile(package, package.FindVersion(newest));
         }
     }
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");

@@ -678,12 +678,15 @@ TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
     Release("17.02");
     Session session(*this, {.offline = true});
     EXPECT_FALSE(session.installer.CheckForUpdates());
-    EXPECT_TRUE(session.dialogs.HasSaid("17.02.pkgm is not present in offline installation data"));
+    EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
     // The version that is there still serves.
     session.model.FindRow("Beta")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+    ZFile::DeleteFolder(Path("manager/PKG"));
+    EXPECT_FALSE(session.installer.InstallChange(true));
+    EXPECT_TRUE(session.dialogs.HasSaid("17.01.pkgm is not present in offline installation data"));
 }
 
 TEST_F(InstallerTest, OfflineADamagedPackageEndsTheRun)
