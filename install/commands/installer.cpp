@@ -532,8 +532,13 @@ bool ZInstaller::UninstallAll()
         return false;
     if (FindPackagesToRemove().empty()) {
         TellWhatStays(CollectRows([](const ZPluginRow&) { return true; }));
-        if (m_run.GetFailures().empty() && m_run.GetNotes().empty())
+        if (m_run.GetFailures().empty() && m_run.GetNotes().empty() && !m_model.IsAnyRowInstalled())
             m_run.AddFailure("Nothing to uninstall, you have to install some plugin first!");
+        // Somebody may have deleted the records since the start.
+        for (ZInstallerPackage& package : m_model.packages)
+            package.SetInstalledVersion({});
+        for (ZPluginRow& row : m_model.rows)
+            row.SetInstalled(false);
         m_run.ShowMessages();
         return false;
     }

@@ -726,6 +726,22 @@ TEST_F(InstallerTest, UninstallsAllAfterAsking)
     EXPECT_EQ(session.model.GetSelectedCount(), 0);
 }
 
+TEST_F(InstallerTest, WhatSomebodyHasDeletedWithItsRecordsIsNotInstalled)
+{
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    for (const char* folder : {"vst", "vst3", "manager/Installed"})
+        ZFile::DeleteFolder(Path(folder));
+    session.dialogs.said.clear();
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
+    EXPECT_FALSE(session.model.IsAnyRowInstalled());
+    EXPECT_TRUE(std::ranges::none_of(session.model.packages, &ZInstallerPackage::IsInstalled));
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_TRUE(session.dialogs.HasSaid("Nothing to uninstall"));
+}
+
 TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)
 {
     Release("17.01");
