@@ -220,7 +220,7 @@ bool ZManager::IsEnabled(Commands commands) const
 {
     const bool isRunning = installer.IsBusy();
     const bool isPreparing = offlinePreparation.IsRunning();
-    const bool isFree = !isRunning && !offlinePreparation.HasAddons();
+    const bool isFree = !isRunning && !offlinePreparation.IsFetchingPackages();
     switch (commands) {
     case Commands::Plugins: return isFree && CanInstall();
     case Commands::DeletePackages: return isFree;

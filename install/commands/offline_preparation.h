@@ -18,7 +18,10 @@ public:
     void Cancel();
     bool IsRunning() const { return m_isRunning; }
     // The chosen addons are there, and the packages follow.
-    bool HasAddons() const { return m_isRunning && (m_fetched == m_files.size() || !m_files[m_fetched].addon); }
+    bool IsFetchingPackages() const
+    {
+        return m_isRunning && (m_fetched == m_files.size() || !m_files[m_fetched].addon);
+    }
 
 private:
     struct File {
