@@ -1457,6 +1457,25 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
     EXPECT_EQ(Load(Path("online/vst/Alpha.so")), "Alpha 17.01");
 }
 
+TEST_F(ManagerTest, OfflineDataHasTheVersionThatIsChosenWhenItsAddonsAreThere)
+{
+    for (const char* version : {"17.01", "17.02"})
+        server->AddPlugins({"Alpha"}, version);
+    server->AddAddon("Strings", 1);
+    server->Save();
+    {
+        auto manager = Start("online");
+        EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
+        manager->model.SetVersionIndex(0);
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    }
+    auto manager = Start("offline", false);
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_EQ(manager->model.GetVersionChoice().name, "17.01");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_EQ(Read("offline/vst"), "Alpha.so=Alpha 17.01");
+}
+
 TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
 {
     Save("stick/PKG/Installer.pkgm", "mine");
