@@ -1626,6 +1626,19 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
     EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.bin&quot; belongs to 12345"));
 }
 
+TEST_F(ManagerTest, ASetupThatIsMissingHoldsUpNoOther)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    OfferSetup("02.11", "ZHarborkeep_02_11_setupmac.zip");
+    auto manager = Start("a");
+    manager->model.options.checkOffInstallerPC = manager->model.options.checkOffInstallerMac = true;
+    EXPECT_TRUE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("setup file: ZHarborkeep_02_11_setup.bin"));
+    EXPECT_TRUE(ZFile::Exists(Path("stick/ZHarborkeep_02_11_setupmac.zip")));
+}
+
 // As with a quota, of which the disk doesn't tell.
 TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 {

@@ -205,14 +205,18 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
     }
     DeleteOtherSetups(folder, version);
     double position = PackagesCopied;
+    std::vector<std::function<void()>> downloads;
     for (const char* ending : endings) {
         const double end = position + (SetupsFetched - PackagesCopied) / double(endings.size());
-        const ZString name = GetManagerSetupName(version, ending);
-        services.progress.Report("Downloading setup: " + name + " ...", position);
-        DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
+        downloads.push_back([&, ending, position, end] {
+            const ZString name = GetManagerSetupName(version, ending);
+            services.progress.Report("Downloading setup: " + name + " ...", position);
+            DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
+            services.progress.Report("Setup: " + name + " downloaded successfully.");
+        });
         position = end;
-        services.progress.Report("Setup: " + name + " downloaded successfully.");
     }
+    CopyAll(downloads, services.progress);
 }
 
 static void DeleteFormer(const ZString& folder, const ZString& name)
