@@ -1791,6 +1791,11 @@ TEST_F(ManagerTest, UpdatesItself)
             EXPECT_EQ(dialogs.HasSaid("The disk is full."), c.what == std::string("fails"));
         }
     }
+    OfferSetup("99.12", "s_setup.bin");
+    http->AddFault({.path = "s_setup.bin", .count = 1, .status = 404});
+    EXPECT_EQ(
+        Start("not there")->GetStatusText(), "Download error: HTTP response code said error \nsetup file: s_setup.bin");
+    EXPECT_TRUE(dialogs.said.empty());
     // Whoever starts the older program again gets the newer one at once.
     OfferSetup("99.12", "s_setup.bin");
     EXPECT_TRUE(Start("a")->isReplaced);
