@@ -1669,7 +1669,9 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     Save("stick/ZHarborkeep_02_10_setup.bin", "old");
     Save("stick/ZHarborkeep_02_10_setup.bin.md5", "old");
     const ZString notes = Save("stick/How to start ZHarborkeep_02_10_setup.bin.txt", "mine");
+    TakeRequests("");
     PrepareOfflineData(true, {});
+    EXPECT_EQ(TakeRequests("setup.bin.md5"), "ZHarborkeep_02_11_setup.bin.md5 ");
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
