@@ -343,10 +343,7 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         services.RunBehindWait(news + "Updating now.", [&] {
             RequireRoom({{path, ZFile::GetSize(source)}}, setup.name);
-            if (ZFile::Exists(source + ".md5"))
-                CopyVerified(source, path, progress);
-            else
-                ZFile::Copy(source, path);
+            CopyOfflineFile(source, path, progress);
             LaunchSelfUpdateSetup(path, progress);
         });
         return true;
