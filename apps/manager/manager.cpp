@@ -173,12 +173,13 @@ ZManager::Started ZManager::RunStartupCommands()
             installer.ClearOldPackageFiles();
     }
     WriteToLog("\nStarting download thread ...");
+    if (!mode.silent)
+        worker.AddSource(
+            [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     WriteToLog("Download thread started.");
     if (mode.silent)
         return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
-    worker.AddSource(
-        [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
     return Started::Ready;
 }
