@@ -315,6 +315,7 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     testHost::prepare (processor, 96000.0);
     expectHeld();
     editor->savePlotFile (0, inHome ("held.lumen"));
+    editor->savePlotFile (1, inHome ("hidden.lumen"));
 
     // What was hidden has no curve of this moment.
     set (processor, getPlotParameter (1, plotVisible), "On");
@@ -330,6 +331,8 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     EXPECT_NEAR (getPeak (1, 500.0f).level, level, 0.05);
     load (0, inHome ("held.lumen"));
     EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 0.05);
+    load (0, inHome ("hidden.lumen"));
+    EXPECT_NEAR (getPeak (0, 500.0f).level, level, 0.05);
 }
 
 TEST_F (Editor, ShowsAShortSoundInALargeBlock)
