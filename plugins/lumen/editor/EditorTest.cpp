@@ -625,6 +625,24 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     editor->createComponentSnapshot (editor->getLocalBounds());
 }
 
+TEST_F (Editor, ThePlotsRestWhileAnEdgeIsDragged)
+{
+    const double level = -20.0 - windowLossDb;
+    const auto corner = editor->getLocalBounds().getBottomRight().toFloat() - juce::Point (5.0f, 5.0f);
+    set (processor, getPlotParameter (0, plotSource), "Sidechain");
+    ASSERT_TRUE (comesToShow (0, 2000.0f, level));
+
+    // Otherwise a new weighting shows at once.
+    editor->mouseDown (at (corner, left));
+    editor->mouseDrag (at (corner + juce::Point (50.0f, 50.0f), left));
+    set (processor, fftWeighting, "Slope 6 dB/Oct");
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, level, 0.05);
+    editor->mouseUp (at (corner, left));
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, level + 6.0, 0.05);
+}
+
 TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
 {
     Host host (processor);
