@@ -670,6 +670,55 @@ TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
     }
 }
 
+TEST_F (Editor, ItsHelpNamesWhatLiesUnderThePointer)
+{
+    editor->setVisible (true);
+    editor->addToDesktop (0);
+    set (processor, getPlotParameter (2, plotVisible), "On");
+    click (find<juce::Button> (*editor, "Help"));
+    const auto& help = find<DynamicHelpOverlay> (*editor);
+    const auto& row = *legend().rows[0];
+    const auto getArea = [&] (const juce::Component& part)
+    {
+        return editor->getLocalArea (&part, part.getLocalBounds());
+    };
+
+    const auto expectTitles = [&] (std::initializer_list<std::pair<juce::Point<int>, const char*>> places)
+    {
+        tick();
+
+        for (const auto& [place, title] : places)
+        {
+            const auto* area = help.findHelpArea (place);
+            ASSERT_NE (area, nullptr) << title;
+            EXPECT_EQ (help.getTexts().find (area->id).title, title);
+        }
+    };
+
+    const auto centre = [&] (const juce::Component& part) { return getArea (part).getCentre(); };
+    const auto corner = editor->getLocalBounds().getBottomRight() - juce::Point (5, 5);
+    expectTitles ({ { corner, "Plugin Window Resize" },
+                    { { 5, 200 }, "DC Level Indicator" },
+                    { { 300, 100 }, "Filter Magnitude Display" },
+                    { centre (find<juce::Button> (*editor, "Pause")), "Pause" },
+                    { centre (legend().settingsButton), "Plot Configuration" },
+                    { centre (row), "Plot Legend" },
+                    { getArea (legend()).getTopLeft() + juce::Point (20, 10), "*BLIND*" } });
+
+    // One tip for all visible plots, above them.
+    const auto* plots = help.findHelpArea (centre (*legend().rows[2]));
+    EXPECT_EQ (plots, help.findHelpArea (centre (row)));
+    EXPECT_EQ (plots->side, HelpSide::above);
+    EXPECT_EQ (plots->area, getArea (row).getUnion (getArea (*legend().rows[2])));
+
+    click (legend().settingsButton);
+    expectTitles ({ { centre (legend().settingsButton), "Compact Mode" },
+                    { centre (row.decodeCombo), "Plot Decoding" },
+                    { centre (legend().rows[3]->colourButton), "Plot Colour" },
+                    { centre (legend().weightingButton), "Analyser Weighting and masking" },
+                    { centre (legend().maxCombo), "Analyser Maximum" } });
+}
+
 TEST_F (Editor, ShowsOneChannelOfAMonoBus)
 {
     set (processor, getPlotParameter (0, plotDecode), "Diff");
