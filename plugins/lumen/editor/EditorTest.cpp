@@ -315,6 +315,7 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     testHost::prepare (processor, 96000.0);
     expectHeld();
     editor->savePlotFile (0, inHome ("held.lumen"));
+    editor->savePlotFile (1, inHome ("hidden.lumen"));
 
     // What was hidden has no curve of this moment.
     set (processor, getPlotParameter (1, plotVisible), "On");
@@ -330,6 +331,8 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     EXPECT_NEAR (getPeak (1, 500.0f).level, level, 0.05);
     load (0, inHome ("held.lumen"));
     EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 0.05);
+    load (0, inHome ("hidden.lumen"));
+    EXPECT_NEAR (getPeak (0, 500.0f).level, level, 0.05);
 }
 
 TEST_F (Editor, ShowsAShortSoundInALargeBlock)
@@ -622,6 +625,24 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     editor->createComponentSnapshot (editor->getLocalBounds());
 }
 
+TEST_F (Editor, ThePlotsRestWhileAnEdgeIsDragged)
+{
+    const double level = -20.0 - windowLossDb;
+    const auto corner = editor->getLocalBounds().getBottomRight().toFloat() - juce::Point (5.0f, 5.0f);
+    set (processor, getPlotParameter (0, plotSource), "Sidechain");
+    ASSERT_TRUE (comesToShow (0, 2000.0f, level));
+
+    // Otherwise a new weighting shows at once.
+    editor->mouseDown (at (corner, left));
+    editor->mouseDrag (at (corner + juce::Point (50.0f, 50.0f), left));
+    set (processor, fftWeighting, "Slope 6 dB/Oct");
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, level, 0.05);
+    editor->mouseUp (at (corner, left));
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, level + 6.0, 0.05);
+}
+
 TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
 {
     Host host (processor);
@@ -666,6 +687,55 @@ TEST_F (Editor, AltAndAClickOnAListChooseThePresentDefault)
     tick();
     drag (legend().rows[0]->decodeCombo, {}, left | alt);
     EXPECT_EQ (testHost::get (processor, getPlotParameter (0, plotDecode)), "Diff");
+}
+
+TEST_F (Editor, ItsHelpNamesWhatLiesUnderThePointer)
+{
+    editor->setVisible (true);
+    editor->addToDesktop (0);
+    set (processor, getPlotParameter (2, plotVisible), "On");
+    click (find<juce::Button> (*editor, "Help"));
+    const auto& help = find<DynamicHelpOverlay> (*editor);
+    const auto& row = *legend().rows[0];
+    const auto getArea = [&] (const juce::Component& part)
+    {
+        return editor->getLocalArea (&part, part.getLocalBounds());
+    };
+
+    const auto expectTitles = [&] (std::initializer_list<std::pair<juce::Point<int>, const char*>> places)
+    {
+        tick();
+
+        for (const auto& [place, title] : places)
+        {
+            const auto* area = help.findHelpArea (place);
+            ASSERT_NE (area, nullptr) << title;
+            EXPECT_EQ (help.getTexts().find (area->id).title, title);
+        }
+    };
+
+    const auto centre = [&] (const juce::Component& part) { return getArea (part).getCentre(); };
+    const auto corner = editor->getLocalBounds().getBottomRight() - juce::Point (5, 5);
+    expectTitles ({ { corner, "Plugin Window Resize" },
+                    { { 5, 200 }, "DC Level Indicator" },
+                    { { 300, 100 }, "Filter Magnitude Display" },
+                    { centre (find<juce::Button> (*editor, "Pause")), "Pause" },
+                    { centre (legend().settingsButton), "Plot Configuration" },
+                    { centre (row), "Plot Legend" },
+                    { getArea (legend()).getTopLeft() + juce::Point (20, 10), "*BLIND*" } });
+
+    // One tip for all visible plots, above them.
+    const auto* plots = help.findHelpArea (centre (*legend().rows[2]));
+    EXPECT_EQ (plots, help.findHelpArea (centre (row)));
+    EXPECT_EQ (plots->side, HelpSide::above);
+    EXPECT_EQ (plots->area, getArea (row).getUnion (getArea (*legend().rows[2])));
+
+    click (legend().settingsButton);
+    expectTitles ({ { centre (legend().settingsButton), "Compact Mode" },
+                    { centre (row.decodeCombo), "Plot Decoding" },
+                    { centre (legend().rows[3]->colourButton), "Plot Colour" },
+                    { centre (legend().weightingButton), "Analyser Weighting and masking" },
+                    { centre (legend().maxCombo), "Analyser Maximum" } });
 }
 
 TEST_F (Editor, ShowsOneChannelOfAMonoBus)
