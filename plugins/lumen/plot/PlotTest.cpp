@@ -143,6 +143,43 @@ TEST_F (Plot, ReadsOutThePointerAndTheReferenceLine)
     EXPECT_FALSE (display.valuesTooltip.isVisible());
 }
 
+TEST_F (Plot, DrawsItsReadOutsInTheirColours)
+{
+    display.setRange (-100.0f, 0.0f, 10.0f, 10000.0f, 5000.0f);
+    display.a4Frequency = 440.0;
+
+    const auto expectBrightest = [] (juce::Component& part, juce::Rectangle<int> area, juce::uint32 expected)
+    {
+        const auto picture = part.createComponentSnapshot (area);
+        juce::Colour found;
+
+        for (int y = 0; y < area.getHeight(); ++y)
+            for (int x = 0; x < area.getWidth(); ++x)
+                if (picture.getPixelAt (x, y).getBrightness() > found.getBrightness())
+                    found = picture.getPixelAt (x, y);
+
+        EXPECT_EQ (found, juce::Colour (expected)) << area.toString();
+    };
+
+    const auto pointAt = [&] (int x) { display.pointer = { { x, 80 }, true, false }, settle(); };
+
+    pointAt (200);
+    expectBrightest (display.valuesTooltip, { 10, 8, 60, 16 }, 0xffffffff);
+    expectBrightest (display.valuesTooltip, { 10, 28, 60, 16 }, 0xffbfc0c1);
+    expectBrightest (display.valuesTooltip, { 10, 64, 60, 16 }, 0xffcde399);
+
+    // The marker on the ruler is darker above the highest frequency that there is.
+    expectBrightest (display, { 180, 372, 40, 16 }, 0xffffffff);
+    pointAt (570);
+    expectBrightest (display, { 550, 372, 40, 16 }, 0xff737373);
+
+    display.referenceLine.setPoints ({ 100.0f, -20.0f }, { 400.0f, -32.0f });
+    display.referenceLine.setPressed ({ .line = true });
+    settle();
+    expectBrightest (display.lineTooltip, { 10, 4, 80, 18 }, 0xff808080);
+    expectBrightest (display.lineTooltip, { 10, 22, 80, 18 }, 0xffffffff);
+}
+
 TEST (ReferenceLine, SnapsToWholeSlopes)
 {
     const struct { PlotPoint point, snapped; } cases[] =
