@@ -93,7 +93,7 @@ static juce::Typeface::Ptr getTypeface (const char* identifier)
     return juce::SharedResourcePointer<FontCache>()->get (identifier);
 }
 
-static juce::Font getFont (juce::Typeface::Ptr typeface, float height)
+static juce::Font getFont (const juce::Typeface::Ptr& typeface, float height)
 {
     return juce::Font (typeface).withHeight (height);
 }

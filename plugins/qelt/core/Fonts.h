@@ -25,6 +25,7 @@ juce::Font getMonospaceFont (float height);
 
 /** The typeface that a look-and-feel returns for every font. */
 juce::Typeface::Ptr getRegularTypeface();
+
 juce::Typeface::Ptr getSemiBoldTypeface();
 juce::Typeface::Ptr getBoldTypeface();
 juce::Typeface::Ptr getMonospaceTypeface();

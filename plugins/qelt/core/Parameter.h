@@ -245,7 +245,7 @@ private:
     std::vector<CurvePoint> responseCurve;      // empty, or it ends at 1
 
     CopyableAtomic<double> defaultValue, value;
-    CopyableAtomic<float> normalisedValue;
+    CopyableAtomic<float> normalisedValue { 0.0f };
     CopyableAtomic<int> changeMask { 0 };
 };
 

@@ -55,8 +55,8 @@ struct HermiteCurve
         return start;
     }
 
-    /** Finds slopes for values at the knots. Where one side is more than ten times as steep as the other, the slope
-        follows the flatter one. */
+    /** Finds slopes for values at the knots. Beside a step that is over ten times as high as the one on the other side,
+        the slope follows the lower one. */
     void computeSlopes (const std::vector<double>& values, std::vector<double>& result) const
     {
         result.assign (xs.size(), 0.0);
