@@ -118,9 +118,9 @@ TEST_F(ServerTest, OnlyPackagesThatTheOverrideFolderLacksComeFromTheServer)
     TestServer source(m_folder.ToUtf8());
     ZServer server(ZString::FromUtf8(source.GetAddress()), Path("folder"));
     EXPECT_FALSE(server.TestConnection());
-    EXPECT_FALSE(server.Has("/DOWNLOAD/list.xml"));
-    EXPECT_NE(Fetch(server).Find(u"folder/list.xml"), -1);
     ZMemoryStream target;
+    EXPECT_FALSE(server.DownloadIfThere("/DOWNLOAD/list.xml", target));
+    EXPECT_NE(Fetch(server).Find(u"folder/list.xml"), -1);
     try {
         server.Download("/download/Addons/a.zproduct", 0, target, [] { return false; });
         FAIL();
