@@ -27,7 +27,12 @@ bool PlotLayer::setData (const std::vector<double>& newFrequencies, const std::v
     }
 
     curve.ys = values;
-    computeMonotoneTangents (curve.xs, curve.ys, curve.slopes);
+
+    if (tangents == Tangents::monotone)
+        computeMonotoneTangents (curve.xs, curve.ys, curve.slopes);
+    else
+        curve.computeSlopes (curve.ys, curve.slopes);
+
     resample();
     return true;
 }

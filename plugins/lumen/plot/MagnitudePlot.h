@@ -14,6 +14,11 @@ class OpenGLPlot;
 class PlotLayer
 {
 public:
+    /** How the curve runs through its values: with slopes that are damped beside steps, or never beyond the values. */
+    enum class Tangents { damped, monotone };
+
+    explicit PlotLayer (Tangents tangentsToUse = Tangents::damped) : tangents (tangentsToUse) {}
+
     /** The frequencies rise. Values that no sound has are ignored as a whole. Says whether the columns are new. */
     bool setData (const std::vector<double>& frequencies, const std::vector<double>& values);
 
@@ -27,6 +32,7 @@ public:
 private:
     void resample();
 
+    const Tangents tangents;
     PlotGeometry geometry;
     std::vector<double> frequencies;
     HermiteCurve curve;                             // over the logarithm of the frequency
@@ -97,7 +103,7 @@ public:
 private:
     struct Curve
     {
-        PlotLayer levels, masking;
+        PlotLayer levels { PlotLayer::Tangents::monotone }, masking { PlotLayer::Tangents::monotone };
         bool levelsAreNew = true, maskingIsNew = true;
         CurveOptions packed;                        // those that the data image follows
         float dcLevel = -1000.0f;

@@ -104,6 +104,25 @@ TEST_F (Plot, ACurveCanRunDownwardsOrAboutTheMiddle)
     }
 }
 
+TEST (PlotLayer, RunsThroughItsValuesAsChosen)
+{
+    using Tangents = PlotLayer::Tangents;
+    const std::vector<double> frequencies { 10.0, 100.0, 1000.0, 10000.0 };
+
+    // Only the monotone curve turns at its highest value.
+    for (const auto& [tangents, highest] : { std::pair (Tangents::damped, 0.76f), { Tangents::monotone, 0.0f } })
+    {
+        PlotLayer layer (tangents);
+        PlotGeometry geometry;
+        geometry.width = 600;
+        geometry.minFrequency = 10.0f;
+        geometry.maxFrequency = 10000.0f;
+        layer.setGeometry (geometry);
+        layer.setData (frequencies, { -20.0, 0.0, -5.0, -20.0 });
+        EXPECT_NEAR (*std::ranges::max_element (layer.getColumns()), highest, 0.01f);
+    }
+}
+
 TEST_F (Plot, AsksForAFrameOnlyWhenSomethingVisibleHasChanged)
 {
     const auto drawsAfter = [&] (auto&& change)

@@ -258,7 +258,7 @@ void PresetStateManager::readState (const juce::XmlElement& root)
 
     // A project brings its history along, but never replaces what was done here. Some hosts select a program before
     // they load the state.
-    if (history.isWithoutEdits())
+    if (undoEnabled && history.isWithoutEdits())
     {
         history.readXml (root, params->getNumParameters());
         historyChanged = true;

@@ -10,15 +10,18 @@ namespace qelt
 static constexpr int conversionLength = 1024;
 
 QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<ParamManager> params,
-                              const BusesProperties& buses)
+                              const BusesProperties& buses, const std::vector<int>& hostOrder)
     : juce::AudioProcessor (buses), DataInterface (productToUse.numDataIds), product (productToUse),
-      presetState (std::move (params), juce::String (productToUse.name) + ".conf"), stateVersion (productToUse.version)
+      presetState (std::move (params), juce::String (productToUse.name) + ".conf"),
+      hostAdapters (size_t (getParams().getNumParameters())), stateVersion (productToUse.version)
 {
     for (int i = 0; i < getParams().getNumParameters(); ++i)
     {
-        auto adapter = std::make_unique<HostAdapter> (*this, i);
+        const int index = hostOrder.empty() ? i : hostOrder[size_t (i)];
+        auto adapter = std::make_unique<HostAdapter> (*this, index);
+        hostAdapters[size_t (index)] = adapter.get();
 
-        if (getParams().getParameter (i).hasFlag (parameterIsBypass))
+        if (getParams().getParameter (index).hasFlag (parameterIsBypass))
             bypassParameter = adapter.get();
 
         if (getParams().getParameter (i).hasFlag (parameterIsMeta))
@@ -240,18 +243,15 @@ Parameter& QeltProcessor::setParameterValue (int index, float normalisedValue)
 
 HostAdapter* QeltProcessor::getHostAdapter (int index) const
 {
-    return static_cast<HostAdapter*> (getParameters()[getParams().resolvePlainIndex (index)]);
+    const int plainIndex = getParams().resolvePlainIndex (index);
+    return plainIndex >= 0 ? hostAdapters[size_t (plainIndex)] : nullptr;
 }
 
 void QeltProcessor::flushParameterChangesToHost()
 {
-    for (auto* adapter : getParameters())
-    {
-        auto& parameter = getParams().getParameter (adapter->getParameterIndex());
-
-        if (parameter.testAndClearChangeBits (changedForHost))
-            adapter->sendValueChangedMessageToListeners (parameter.getNormalisedValue());
-    }
+    for (int i = 0; i < getParams().getNumParameters(); ++i)
+        if (auto& parameter = getParams().getParameter (i); parameter.testAndClearChangeBits (changedForHost))
+            getHostAdapter (i)->sendValueChangedMessageToListeners (parameter.getNormalisedValue());
 }
 
 void QeltProcessor::refreshHostDisplay()

@@ -24,7 +24,9 @@ class QeltProcessor : public juce::AudioProcessor,
                       public juce::VST3ClientExtensions
 {
 public:
-    QeltProcessor (const QeltProduct&, std::unique_ptr<ParamManager>, const BusesProperties&);
+    /** The host sees the parameters in hostOrder, which has each index once, or in their own order if it is empty. */
+    QeltProcessor (const QeltProduct&, std::unique_ptr<ParamManager>, const BusesProperties&,
+                   const std::vector<int>& hostOrder = {});
     ~QeltProcessor() override;
 
     const QeltProduct& getProduct() const                   { return product; }
@@ -198,6 +200,7 @@ private:
     std::unique_ptr<ReaperHost> reaperHost;         // null in other hosts
     HostPlayHead hostPlayHead { reaperHost };
 
+    std::vector<HostAdapter*> hostAdapters;         // by the index of the parameter, not by the host's
     HostAdapter* bypassParameter = nullptr;
     std::vector<int> watchedParameters;             // meta parameters, which are dispatched first
     juce::AudioBuffer<double> conversionBuffer;

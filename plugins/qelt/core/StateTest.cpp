@@ -526,6 +526,7 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     // The user mends it while the plug-in runs.
     getFile().replaceWithText ("<Veldenhaus><section key='value'/></Veldenhaus>");
     EXPECT_EQ (state->getSettings().getSetting ("section", "key"), juce::String ("value"));
+    EXPECT_EQ (state->getSettings().getSetting ("section", "new key", "key"), juce::String ("value"));
     EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
@@ -1361,6 +1362,29 @@ TEST_F (State, UndoneStepsStayUndoneInAProject)
 
     other->readState (save (*make()));
     EXPECT_TRUE (other->canUndo()) << "what was done here stays";
+}
+
+TEST_F (State, WithoutUndoNothingIsRecorded)
+{
+    const auto state = make();
+    set (*state, level, 7.5);
+    const auto project = save (*state);
+    state->setUndoEnabled (false);
+    EXPECT_FALSE (state->undo());
+
+    set (*state, level, 2.0);
+    state->beginParameterGesture (level);
+    state->endParameterGesture (level);
+    state->setStringParameter ("Source", "Vocals");
+    state->setCurrentProgram (1);
+    state->readState (project);
+    EXPECT_FALSE (state->canUndo() || state->canRedo());
+
+    state->setUndoEnabled (true);
+    set (*state, level, 3.0);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 7.5);
+    EXPECT_FALSE (state->canUndo());
 }
 
 TEST_F (State, HistoryForgetsTheOldestSteps)
