@@ -1,5 +1,6 @@
 #include "qelt/core/ParameterKinds.h"
 #include "qelt/core/PresetStateManager.h"
+#include "testing/CommaLocale.h"
 #include <gtest/gtest.h>
 #include <csignal>
 #include <fcntl.h>
@@ -799,19 +800,6 @@ TEST_F (State, StepOfALaterVersionMayLeadToAPlaceThatThisOneLacks)
     EXPECT_EQ (get (*state, level), 4.5);
     EXPECT_EQ (state->getCurrentProgramName(), "Default");
 }
-
-/** Writes 4.5 as "4,5". */
-struct CommaLocale
-{
-    struct Comma : std::numpunct<char>
-    {
-        char do_decimal_point() const override      { return ','; }
-    };
-
-    ~CommaLocale()                                  { std::locale::global (before); }
-
-    const std::locale before = std::locale::global (std::locale (std::locale::classic(), new Comma));
-};
 
 TEST_F (State, DoesNotDependOnTheLocale)
 {
