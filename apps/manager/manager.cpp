@@ -164,7 +164,7 @@ ZString ZManager::KeepCatalogue()
 ZManager::Started ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
-    // A window for a removal leaves the waiting data to the next start.
+    // With a window, loading begins an update, which would keep the removal from beginning.
     if (mode.offline && !offlineFolder.IsEmpty() && (mode.silent || !arguments.uninstallMode))
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
