@@ -179,12 +179,13 @@ ZManager::Started ZManager::RunStartupCommands()
             installer.ClearOldPackageFiles();
     }
     WriteToLog("\nStarting download thread ...");
+    if (!mode.silent)
+        worker.AddSource(
+            [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     WriteToLog("Download thread started.");
     if (mode.silent)
         return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
-    worker.AddSource(
-        [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
     return Started::Ready;
 }
@@ -226,7 +227,7 @@ bool ZManager::IsEnabled(Commands commands) const
 {
     const bool isRunning = installer.IsBusy();
     const bool isPreparing = offlinePreparation.IsRunning();
-    const bool isFree = !isRunning && !offlinePreparation.HasAddons();
+    const bool isFree = !isRunning && !offlinePreparation.IsFetchingPackages();
     switch (commands) {
     case Commands::Plugins: return isFree && CanInstall();
     case Commands::DeletePackages: return isFree;
@@ -349,10 +350,7 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         services.RunBehindWait(news + "Updating now.", [&] {
             RequireRoom({{path, ZFile::GetSize(source)}}, setup.name);
-            if (ZFile::Exists(source + ".md5"))
-                CopyVerified(source, path, progress);
-            else
-                ZFile::Copy(source, path);
+            CopyOfflineFile(source, path, progress);
             LaunchSelfUpdateSetup(path, progress);
         });
         return true;

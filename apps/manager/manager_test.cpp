@@ -579,6 +579,30 @@ TEST_F(ManagerTest, AddonsThatDontFitHoldUpNoOthers)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
 }
 
+TEST_F(ManagerTest, WhoClosesTheWindowHearsLaterWhatDidntFit)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (4 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Air", 1, 9 << 20);
+    server->AddAddon("Flute", 1);
+    server->Save();
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .stallAt = 0});
+    {
+        auto manager = Start("m");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+        EXPECT_FALSE(dialogs.HasSaid("for Air: "));
+    }
+    for (const bool isNews : {true, false}) {
+        auto manager = Start("m");
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return manager->model.addons[1].IsInstalled() && !manager->worker.IsWorking(); }));
+        EXPECT_EQ(dialogs.HasSaid("for Air: "), isNews);
+    }
+}
+
 TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
 {
     ZFile::Delete(GpuSettings.GetPath());
@@ -822,8 +846,10 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 
 TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
 {
-    PublishFluteAndOboe(1);
+    for (int32_t version : {1, 2})
+        PublishFluteAndOboe(version);
     const ZString file = server->GetPath("Addons/Oboe_1.zproduct");
+    const ZString update = server->GetPath("Addons/Oboe_2.zproduct");
     const struct {
         const char* name;
         std::function<void(ZAddons&, ZAddon&)> ask;
@@ -840,10 +866,17 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallFiles({file});
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
         {"a download, then its removal",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.InstallAgain(oboe);
+                addons.Uninstall({"Flute", "Oboe"});
+            },
+            ""},
+        {"an update without the files before it, then its removal",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.InstallAgain(oboe);
+                addons.InstallFiles({update});
                 addons.Uninstall({"Flute", "Oboe"});
             },
             ""},
@@ -852,32 +885,53 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAgain(oboe);
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
         {"a removal, then all",
             [&](ZAddons& addons, ZAddon&) {
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAll();
             },
-            "Flute.wav=Flute 1;Oboe.wav=Oboe 1"},
+            "Flute.wav=Flute 2;Oboe.wav=Oboe 2"},
         {"a removal that ends before the answer",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.Uninstall({"Flute", "Oboe"});
                 dialogs.onQuestion = [&] { EXPECT_TRUE(WaitFor([&] { return !addons.IsBusy(); })); };
                 addons.InstallAgain(oboe);
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         auto manager = Start("a");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
-        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2;Oboe.wav=Oboe 2");
         c.ask(manager->addons, manager->model.addons[1]);
         EXPECT_TRUE(FinishAddons(*manager));
         EXPECT_EQ(Read("samples"), c.left);
         EXPECT_EQ(manager->model.addons[1].IsInstalled(), *c.left != 0);
     }
+}
+
+TEST_F(ManagerTest, AnAddonThatWasStoppedAfterInstallAllStaysAway)
+{
+    PublishFluteAndOboe(1);
+    std::atomic<bool> canGoOn = false;
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .meanwhile = [&] { canGoOn.wait(false); }});
+    auto manager = Start("a");
+    ZAddon& oboe = manager->model.addons[1];
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+    // The folders have to be looked at again, when the download is over.
+    manager->addons.Switch(oboe);
+    manager->addons.Switch(oboe);
+    manager->addons.InstallAll();
+    EXPECT_TRUE(oboe.IsQueued());
+    manager->addons.Switch(oboe);
+    canGoOn = true;
+    canGoOn.notify_all();
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].IsInstalled() && !manager->worker.IsWorking(); }));
+    EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1");
 }
 
 TEST_F(ManagerTest, AnAddonComesOnlyToFoldersThatAnswerAndDiffer)
@@ -1249,6 +1303,12 @@ TEST_F(ManagerTest, AddonsComeWhileNobodyAnswersABox)
         {"Install/change of selected plugins finished successfully.",
             [](ZManager& manager) { return manager.installer.InstallNamed({}); }},
         {"successfully created", [](ZManager& manager) { return manager.offlinePreparation.Start({}); }},
+        {"64bit VST plugins cannot be empty",
+            [](ZManager& manager) {
+                manager.model.options.SetVstFolder({});
+                manager.model.FindRow("ZTonewright")->SetSelected(true);
+                return !manager.installer.InstallChange();
+            }},
         {"has no package with the plugins",
             [](ZManager& manager) {
                 manager.model.FindRow("ZTonewright")->SetSelected(true);
@@ -1396,6 +1456,25 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
         EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), content);
     }
     EXPECT_EQ(Load(Path("online/vst/Alpha.so")), "Alpha 17.01");
+}
+
+TEST_F(ManagerTest, OfflineDataHasTheVersionThatIsChosenWhenItsAddonsAreThere)
+{
+    for (const char* version : {"17.01", "17.02"})
+        server->AddPlugins({"Alpha"}, version);
+    server->AddAddon("Strings", 1);
+    server->Save();
+    {
+        auto manager = Start("online");
+        EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
+        manager->model.SetVersionIndex(0);
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    }
+    auto manager = Start("offline", false);
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_EQ(manager->model.GetVersionChoice().name, "17.01");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_EQ(Read("offline/vst"), "Alpha.so=Alpha 17.01");
 }
 
 TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
@@ -1548,6 +1627,19 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
     EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.bin&quot; belongs to 12345"));
 }
 
+TEST_F(ManagerTest, ASetupThatIsMissingHoldsUpNoOther)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    OfferSetup("02.11", "ZHarborkeep_02_11_setupmac.zip");
+    auto manager = Start("a");
+    manager->model.options.checkOffInstallerPC = manager->model.options.checkOffInstallerMac = true;
+    EXPECT_TRUE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("setup file: ZHarborkeep_02_11_setup.bin"));
+    EXPECT_TRUE(ZFile::Exists(Path("stick/ZHarborkeep_02_11_setupmac.zip")));
+}
+
 // As with a quota, of which the disk doesn't tell.
 TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 {
@@ -1579,7 +1671,9 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     Save("stick/ZHarborkeep_02_10_setup.bin", "old");
     Save("stick/ZHarborkeep_02_10_setup.bin.md5", "old");
     const ZString notes = Save("stick/How to start ZHarborkeep_02_10_setup.bin.txt", "mine");
+    TakeRequests("");
     PrepareOfflineData(true, {});
+    EXPECT_EQ(TakeRequests("setup.bin.md5"), "ZHarborkeep_02_11_setup.bin.md5 ");
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
@@ -1706,6 +1800,11 @@ TEST_F(ManagerTest, UpdatesItself)
             EXPECT_EQ(dialogs.HasSaid("The disk is full."), c.what == std::string("fails"));
         }
     }
+    OfferSetup("99.12", "s_setup.bin");
+    http->AddFault({.path = "s_setup.bin", .count = 1, .status = 404});
+    EXPECT_EQ(
+        Start("not there")->GetStatusText(), "Download error: HTTP response code said error \nsetup file: s_setup.bin");
+    EXPECT_TRUE(dialogs.said.empty());
     // Whoever starts the older program again gets the newer one at once.
     OfferSetup("99.12", "s_setup.bin");
     EXPECT_TRUE(Start("a")->isReplaced);

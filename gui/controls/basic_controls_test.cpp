@@ -6,6 +6,7 @@
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/testing/control_test.h"
+#include "gui/describe/description.h"
 
 using ButtonTest = ControlTest;
 
@@ -100,6 +101,23 @@ TEST_F(ButtonTest, SwitchesShareAVariable)
         Click(*buttons[clicked]);
         EXPECT_EQ(mode, expected);
         EXPECT_EQ(buttons[1]->GetCaption().color, mode == 1 ? ZStdColor::Green : ZStdColor::Red);
+    }
+}
+
+TEST_F(ButtonTest, OnlyAFramedSwitchIsColoredAndNoneIsThePrimaryCommand)
+{
+    // Gives controls the reader of descriptions.
+    ZGuiTypeRegistry::Get();
+    ZXmlItem description;
+    description.SetAttribute("font", "large2");
+    description.SetAttribute("switchable", true);
+    description.SetAttribute("buttoncolored", true);
+    auto& button = Add<ZButton>("Mode", "Mode");
+    for (const bool isFramed : {true, false}) {
+        description.SetAttribute("showbackground", isFramed);
+        button.ReadDescription(description);
+        EXPECT_FALSE(button.GetStyleState().isPrimary);
+        EXPECT_EQ(button.GetCaption().color, isFramed ? ZStdColor::Red : ZStdColor::Text);
     }
 }
 

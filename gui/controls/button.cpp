@@ -57,7 +57,7 @@ void ZButton::ReadDescription(const ZXmlItem& item)
     if (item.HasAttribute("showbackground"))
         SetFramed(item.GetAttributeBool("showbackground"));
     // Descriptions have no attribute for it: a large font marks the main command.
-    isPrimary = font >= ZStdFont::Large2;
+    isPrimary = font >= ZStdFont::Large2 && !switchable;
 }
 
 void ZButton::Click(ZPoint position, ZModifiers modifiers)
@@ -143,7 +143,7 @@ void ZButton::ClearSwitchedCaption()
 ZCaption ZButton::GetCaption(ZDrawerStyle* style, ZSize room)
 {
     ZCaption caption = GetFace(style, room);
-    if (switchable && colored)
+    if (switchable && colored && controlType != ZControlType::NoBackground)
         caption.color = IsSwitched() ? ZStdColor::Green : ZStdColor::Red;
     return caption;
 }

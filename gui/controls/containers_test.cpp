@@ -134,6 +134,22 @@ TEST_F(ControlTest, ASplitterKeepsProportionsAndMinimalSizes)
     EXPECT_EQ(cells[1]->GetWindowPosition().x + 40, Window().GetWidth());
 }
 
+TEST_F(ControlTest, FixedColumnsShareTheRoomToTheLastPixel)
+{
+    auto& splitter = AddClient<ZSplitter>("Splitter");
+    splitter.SetColumns(3);
+    splitter.border = 0;
+    ZControl* cells[3];
+    for (int32_t column = 0; column < 3; ++column) {
+        splitter.SetCellControl(column, 0, cells[column] = new ZPanel(&splitter, "Cell", false));
+        splitter.GetLine(ZAxis::Horizontal, column).stretchable = false;
+    }
+    Open({100 + 2 * splitter.GetStyle().GetMetric(ZStdMetric::VSplitterSize), 50});
+    EXPECT_EQ(cells[0]->GetWidth(), 33);
+    EXPECT_EQ(cells[1]->GetWidth(), 33);
+    EXPECT_EQ(cells[2]->GetWidth(), 34);
+}
+
 TEST_F(ControlTest, TheBarsOfASplitterReachItsEdgesAndCross)
 {
     auto& splitter = AddClient<ZSplitter>("Splitter");

@@ -138,13 +138,15 @@ void ZSplitter::DistributeSizes(int32_t available, std::vector<Line>& lines) con
         weights += !line.stretchable ? 0 : growsEqually ? 1 : line.size;
     }
     double deficit = 0;
+    int32_t rest = available;
     for (Line& line : lines) {
         if (weights == 0)
-            line.size = double(available) / lines.size();
+            line.size = rest / (lines.data() + lines.size() - &line);
         else if (line.stretchable && growsEqually)
             line.size += (available - fixed) / weights;
         else if (line.stretchable)
             line.size *= (available - fixed) / weights;
+        rest -= int32_t(line.size);
         deficit += std::max(line.minimalSize - line.size, 0.0);
     }
     for (Line& line : lines) {

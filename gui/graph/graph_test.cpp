@@ -293,6 +293,22 @@ TEST_F(EnvelopeGraphTest, AStateWithOtherRangesIsStretchedToTheAxes)
     EXPECT_EQ(Points().back().y, 0.25);
 }
 
+TEST_F(EnvelopeGraphTest, APresetsPictureHasTheColorOfTheCurve)
+{
+    ZXmlItem preset;
+    m_graph.GetElement().SavePreset(preset, {.keepHeader = true});
+    ZCaption caption;
+    caption.SetPainter(m_graph.GetElement().MakePresetPicture(preset));
+    auto& label = Add<ZStatic>("Preset", caption);
+    Tick();
+    const ZBitmap picture = Picture(label);
+    const ZColor curve
+        = *std::ranges::max_element(picture.GetRow(0), picture.GetRow(picture.GetHeight()), {}, &ZColor::green);
+    // The curve is grey.
+    EXPECT_GT(curve.green, 100);
+    EXPECT_EQ(curve.red, curve.green);
+}
+
 TEST_F(EnvelopeGraphTest, TheReadoutCoversTheCurve)
 {
     m_graph.GetEnvelope().ResetToTwoPoints(1, 1);

@@ -649,6 +649,25 @@ TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
     }
 }
 
+TEST_F (Editor, AltAndAClickOnAListChooseThePresentDefault)
+{
+    auto& presetState = processor.getPresetState();
+    juce::XmlElement values ("Values");
+    set (processor, getPlotParameter (0, plotDecode), "Diff");
+    ASSERT_TRUE (presetState.saveAsUserPreset ("Diff"));
+    presetState.writeLiveState (values);
+
+    // Then the preset changes no value, but the default.
+    const int preset = processor.getCurrentProgram();
+    processor.setCurrentProgram (0);
+    presetState.loadStateFromXml (values);
+    tick();
+    processor.setCurrentProgram (preset);
+    tick();
+    drag (legend().rows[0]->decodeCombo, {}, left | alt);
+    EXPECT_EQ (testHost::get (processor, getPlotParameter (0, plotDecode)), "Diff");
+}
+
 TEST_F (Editor, ShowsOneChannelOfAMonoBus)
 {
     set (processor, getPlotParameter (0, plotDecode), "Diff");

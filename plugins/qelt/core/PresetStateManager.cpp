@@ -167,6 +167,7 @@ void PresetStateManager::followPreset (int slot, const juce::String& name, const
     follow (params->getState (false));
     follow (params->getState (true));
     history.forEach (follow);
+    historyChanged = true;
 }
 
 bool PresetStateManager::canReloadCurrentPreset() const

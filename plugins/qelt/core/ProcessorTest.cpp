@@ -106,6 +106,15 @@ TEST (Processor, TakesFloatsInAnyLengthAndNumberOfChannels)
     }
 }
 
+// Some hosts hand on parameters that way while nothing plays.
+TEST (Processor, HearsOfChangesWithAnEmptyBlock)
+{
+    TestProcessor processor;
+    processor.getParams().getParameter (1).setValue (9.0, false);
+    processBlock (processor, 0);
+    EXPECT_EQ (processor.heard[1], 9.0);
+}
+
 TEST (Processor, HearsOfAChangeThatComesWhileItIsToldOfAnother)
 {
     TestProcessor processor;

@@ -109,7 +109,8 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
     const int numInputs = getTotalNumInputChannels(), numOutputs = getTotalNumOutputChannels();
     const int numGiven = buffer.getNumChannels(), numChannels = conversionBuffer.getNumChannels();
 
-    for (int start = 0; start < buffer.getNumSamples(); start += conversionLength)
+    // Also for an empty block, with which a host may hand on changes of parameters.
+    for (int start = 0; start == 0 || start < buffer.getNumSamples(); start += conversionLength)
     {
         const int length = juce::jmin (conversionLength, buffer.getNumSamples() - start);
         juce::AudioBuffer<double> piece (conversionBuffer.getArrayOfWritePointers(), numChannels, length);
@@ -117,7 +118,7 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
         for (int channel = 0; channel < numChannels; ++channel)
         {
             if (channel < juce::jmin (numInputs, numGiven))
-                std::copy_n (buffer.getReadPointer (channel, start), length, piece.getWritePointer (channel));
+                std::copy_n (buffer.getReadPointer (channel) + start, length, piece.getWritePointer (channel));
             else
                 piece.clear (channel, 0, length);
         }
@@ -125,7 +126,7 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
         processDoubleBlock (piece, bypassed);
 
         for (int channel = 0; channel < juce::jmin (numOutputs, numGiven); ++channel)
-            std::copy_n (piece.getReadPointer (channel), length, buffer.getWritePointer (channel, start));
+            std::copy_n (piece.getReadPointer (channel), length, buffer.getWritePointer (channel) + start);
     }
 }
 
@@ -299,9 +300,9 @@ void QeltProcessor::HostUpdater::timerCallback()
 }
 
 //==============================================================================
-void QeltProcessor::reportLatency (int samples)
+void QeltProcessor::reportLatency (int samples, bool byEditor)
 {
-    if (pendingLatencySamples.exchange (samples) != samples && dispatchingEditorChange)
+    if (pendingLatencySamples.exchange (samples) != samples && byEditor)
         latencyChanged = true;
 }
 

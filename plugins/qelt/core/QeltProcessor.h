@@ -135,6 +135,9 @@ protected:
     /** Whether the change that parameterChanged hears of came with a whole state, and not from a knob or automation. */
     bool isStateChange() const                              { return dispatchingStateChange; }
 
+    /** Whether that change was made in the editor. */
+    bool isEditorChange() const                             { return dispatchingEditorChange; }
+
     /** Prepares the product for getPreparedSampleRate(). Called with the callback lock held, not on the audio thread.
         Parameters that follow the rate are marked as changed: call dispatchAllParameterChanges() when the engine is
         ready for them. */
@@ -158,8 +161,9 @@ protected:
         less. */
     void dispatchParameterChangesIncrementally (int numSamples);
 
-    /** Sets the latency; the message thread tells the host later. The caller holds the callback lock. */
-    void reportLatency (int samples);
+    /** Sets the latency; the message thread tells the host later. The editor tells the user of a change that was made
+        there. The caller holds the callback lock. */
+    void reportLatency (int samples, bool byEditor);
 
 private:
     /** Makes, on the message thread, the calls to the host that other threads must not make, and looks for new user

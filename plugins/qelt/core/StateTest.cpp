@@ -335,7 +335,10 @@ TEST_F (State, UndoLeavesAPresetsNewName)
     ASSERT_TRUE (state->saveAsUserPreset ("P"));
     set (*state, level, 2.0);
     state->reloadCurrentPreset();
+    state->takeHistoryChanged();
     ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "Q"));
+    EXPECT_TRUE (state->takeHistoryChanged());
+    EXPECT_EQ (state->getUndoDescription(), "Restore \"Q\" preset values");
     ASSERT_TRUE (state->undo());
     EXPECT_EQ (get (*state, level), 2.0);
     EXPECT_EQ (state->getCurrentProgramName(), "Q");
@@ -1219,6 +1222,24 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
         EXPECT_EQ (get (*state, level), before);
         EXPECT_TRUE (state->overwriteUserPreset (slot, name, name).failed());
     }
+}
+
+TEST_F (State, WhoSavesASongsPresetInItsPlaceAndDeletesItKeepsHisSound)
+{
+    const auto theirs = make();
+    set (*theirs, level, 8.0);
+    ASSERT_TRUE (theirs->saveAsUserPreset ("Theirs"));
+    const auto song = save (*theirs);
+    ASSERT_TRUE (getFile().deleteFile());
+
+    const auto state = make();
+    state->readState (song);
+    state->setCurrentProgram (0);
+    state->setCurrentProgram (firstUserSlot);
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Mine"));
+    EXPECT_EQ (state->getCurrentProgramName(), "Default");
+    EXPECT_EQ (get (*state, level), 8.0);
 }
 
 TEST_F (State, UndoAfterASaveTakesBackTheLastKnobInTheNewPreset)
