@@ -11,6 +11,7 @@
 #include "net/website.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
+#include "runtime/module.h"
 #include <cstdlib>
 #include <cstring>
 
@@ -23,7 +24,7 @@ static ZString GetServerAddress()
 }
 
 // A folder that the user has put in the server's place, or an empty path.
-static ZString GetOverrideFolder(ZDialogs& dialogs)
+static ZString GetOverrideFolder(ZDialogs& dialogs, bool isSilent)
 {
     const ZString path = GetDataPath_File_User("!DownloaderOverride.xml");
     ZXmlItem root;
@@ -31,7 +32,10 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
         if (ZFile::Exists(path))
             root = LoadCheckedFromFile(path);
     } catch (const ZException& exception) {
-        dialogs.Error(EscapeXmlText(exception.GetMessage()));
+        const ZString problem = path + ": " + exception.GetMessage();
+        dialogs.Error(EscapeXmlText(problem));
+        if (isSilent)
+            ShowFatalError(problem);
     }
     return root.GetValue().ToText();
 }
@@ -50,7 +54,7 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
     , model(dataFolder, !arguments.cloudMode, recordFolder)
-    , server(GetServerAddress(), GetOverrideFolder(dialogs))
+    , server(GetServerAddress(), GetOverrideFolder(dialogs, mode.silent))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)
     , addons(model, services)
@@ -117,7 +121,7 @@ void ZManager::LoadCatalogue()
             mode.offline = true;
         }
     }
-    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode);
+    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode || !mode.silent);
     if (fetched.installerDefinition.GetSubItemCount())
         catalogue.installerDefinition = std::move(fetched.installerDefinition);
     // A removal needs no versions, but the model has no packages without a database.
@@ -160,11 +164,13 @@ ZString ZManager::KeepCatalogue()
 ZManager::Started ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
-    if (mode.offline && !offlineFolder.IsEmpty())
+    // With a window, loading begins an update, which would keep the removal from beginning.
+    if (mode.offline && !offlineFolder.IsEmpty() && (mode.silent || !arguments.uninstallMode))
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
         // The window stays open, and can install again.
-        installer.CheckForUpdates(false);
+        if (!mode.silent)
+            installer.CheckForUpdates(false);
         if (!installer.UninstallNamed(arguments.silentPluginList))
             return Started::NothingRemoved;
     } else if (model.GetCatalogue().HasDatabase()) {
@@ -315,7 +321,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
     // A new version of the program goes on where the old one has started it.
     ZXmlItem& settings = model.settings.packages;
     const bool isUpdated = !settings.GetAttributeText(OfflineStart).IsEmpty();
-    isReplaced = !mode.silent && !isUpdated && StartOfflineSetup(folder);
+    isReplaced = !mode.silent && !arguments.uninstallMode && !isUpdated && StartOfflineSetup(folder);
     settings.SetAttribute(OfflineStart, isReplaced ? folder : ZString());
     model.Save();
     if (isReplaced)
@@ -391,6 +397,8 @@ bool ZManager::TakeOfflineData(const ZString& folder)
         progress.Report("Loading of offline installation data was cancelled.", 0);
         return false;
     }
+    if (!problem.IsEmpty())
+        progress.Report(problem, 0);
     for (const ZString& text : {saveProblem, addonProblem, problem})
         if (!text.IsEmpty())
             ShowError(text);

@@ -1417,6 +1417,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     }
     EXPECT_TRUE(dialogs.HasSaid("/offline Try to delete the target folder: /"));
     EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
+    EXPECT_TRUE(manager->GetStatusText().StartsWith(u"The folder with offline installation data is incomplete"));
     // Nor does one whose catalogue can be read, but not used.
     Save("stick/ZInstallerDefinition.zbx", R"(<d><files path="BINEffects/binx64"/><category/></d>)");
     EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1664,6 +1665,7 @@ TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 {
     server->AddPlugins({"Alpha"}, "17.01");
+    server->AddAddon("Strings", 1);
     server->Save();
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
     Save("stick/ZHarborkeep_02_10_setup.bin", "old");
@@ -1677,6 +1679,10 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     EXPECT_TRUE(ZFile::Exists(notes));
     // It needs no list.
     ZFile::Copy(Path("stick/ZHarborkeep_02_11_setup.bin"), Path("stick/ZHarborkeep_99_12_setup.bin"));
+    // A window for a removal stays: the new version would have nothing to remove, and end.
+    const ZArguments removal({"/uninstall"});
+    EXPECT_TRUE(Start("b", false, removal)->LoadOfflineData(Path("stick")));
+    EXPECT_EQ(Start("b", false, removal)->model.addons.size(), 1u);
     {
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1684,6 +1690,7 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
         EXPECT_EQ(Load(Path("started")), "/silent\n");
     }
     // The new version goes on with the same folder, once. A silent run only does so where it needs the catalogue.
+    EXPECT_TRUE(Start("a", false, removal)->model.rows.empty());
     EXPECT_TRUE(Start("a", false, ZArguments({"/silent"}))->model.rows.empty());
     EXPECT_FALSE(Start("a", false, ZArguments({"/silent", "/uninstall"}))->model.rows.empty());
     ZFile::DeleteFolder(Path("stick"));
@@ -1983,6 +1990,56 @@ TEST_F(ManagerTest, TellsWhyAClickChangesNothing)
     manager->SetFormats({.vst = false, .vst3 = false});
     EXPECT_TRUE(dialogs.HasSaid("At least one"));
     EXPECT_EQ(manager->model.options.GetFormats(), (ZPluginFormats{.vst = false}));
+}
+
+TEST_F(ManagerTest, TellsWhatIsMissing)
+{
+    server->AddPlugins({"Alpha", "Trial"}, "17.01");
+    server->definition.GetSubItem("category").FindSubItemWhere("item", "name", "Trial")->SetAttribute("beta", 1);
+    server->AddAddon("Strings", 1);
+    server->addons.GetSubItem("item").SetAttribute("minversion", "17.02");
+    server->Save();
+    // Without the list of its versions the program works all the same.
+    http->AddFault({.path = "ZHARBORKEEPDATABASE.xml", .count = 1, .status = 404});
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    EXPECT_TRUE(dialogs.HasSaid("Could not download Harborkeep version list"));
+    http->AddFault({.path = "ZHARBORKEEPDATABASE.xml", .count = 1, .isEmpty = true});
+    auto manager = Start("b");
+    EXPECT_TRUE(dialogs.HasSaid("list of available Harborkeep versions is corrupt"));
+
+    manager->model.SetVersionIndex(manager->model.FindVersionChoice("Latest"));
+    manager->installer.ToggleSelection(*manager->model.FindRow("Trial"), true);
+    EXPECT_TRUE(dialogs.HasSaid("This plugin is currently in beta"));
+    EXPECT_EQ(manager->model.GetSelectedCount(), 0);
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(dialogs.HasSaid("you need to install at least version 17.02"));
+    EXPECT_FALSE(manager->model.addons[0].IsQueued());
+    manager->model.options.SetVstFolder({});
+    EXPECT_FALSE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_TRUE(dialogs.HasSaid("Folder for the 64bit VST plugins cannot be empty"));
+    EXPECT_EQ(Read("b/vst3"), "");
+    manager->model.options.SetOfflineFolder({});
+    EXPECT_FALSE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(dialogs.HasSaid("No target folder for offline installation data is set"));
+
+    // Of offline data that names no version, the newest fixed one is installed.
+    server->AddPlugins({"Alpha", "Trial"}, "17.03");
+    server->Save();
+    PrepareOfflineData(false, {});
+    ZXmlItem database = LoadCatalogueFile(Path("stick"), ZCatalogue::DatabaseFile);
+    database.RemoveAttribute("TargetVersion");
+    database.SaveToFile(Path("stick/ZINSTALLERDATABASE.zbx"), true);
+    Save("stick/ZHarborkeep_99_12_setup.bin", "");
+    manager = Start("c", false);
+    manager->model.options.checkAutoSelfUpdate = dialogs.agrees = false;
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(dialogs.HasSaid("A new version 99.12 of Harborkeep is available. Would you like to update now?"));
+    EXPECT_EQ(manager->model.GetVersionChoice().name, "17.03");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_EQ(Read("c/vst"), "Alpha.so=Alpha 17.03");
+    ZFile::DeleteFolder(Path("stick/PKG"));
+    EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(dialogs.HasSaid("missing folder with packages"));
 }
 
 TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)

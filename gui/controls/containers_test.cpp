@@ -1,5 +1,4 @@
 #include "data/tree/xml_item.h"
-#include "gui/controls/button.h"
 #include "gui/controls/scroll_bar.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/controls/splitter.h"

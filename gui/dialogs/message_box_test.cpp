@@ -1,6 +1,4 @@
 #include "gui/dialogs/message_box.h"
-#include "foundation/text/exception.h"
-#include "gui/controls/button.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/styles.h"
 #include "gui/core/testing/control_test.h"

@@ -307,6 +307,19 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     EXPECT_TRUE(At(next, {"Sample"}).IsVisible());
 }
 
+TEST_F(GeneratorEditor, TheHarmonicsGeneratorHasPresetsAndRandomSettings)
+{
+    Click(At<ZButton>(m_editor, {"ModeHarmonics"}));
+    auto& window = dynamic_cast<ZPresetWindow&>(OpenWindow(SubWindow::HarmonicsGenerator));
+    Click(At(window, {"NewSeed"}));
+    const auto seeded = Wave();
+    ASSERT_TRUE(window.GetPresetManager().CreatePreset(nullptr, "Seeded"));
+    ClickCaptionButton(window, "Random");
+    EXPECT_NE(Wave(), seeded);
+    ClickCaptionButton(window, "Next");
+    EXPECT_EQ(Wave(), seeded);
+}
+
 TEST_F(GeneratorEditor, StepsAreDrawnWithAShapeAndCancelled)
 {
     m_settings.stepDepth = 1;
