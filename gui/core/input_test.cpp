@@ -396,6 +396,9 @@ TEST_F(InputTest, ADragEndsInADropOrWithEscape)
     Tick();
     source.StartDragDrop("row");
     m_desktop.touch(Touch::TouchMoved, 1, {to.x, to.y});
+    // Another finger's tap doesn't end the drag.
+    m_desktop.touch(Touch::TouchDown, 2, {to.x + 200, to.y - 5});
+    m_desktop.touch(Touch::TouchUp, 2, {to.x + 200, to.y - 5});
     m_desktop.touch(Touch::TouchUp, 1, {to.x, to.y});
     Tick();
     EXPECT_EQ(target.log, "drop row at 7;drop row at 9;");

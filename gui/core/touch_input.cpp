@@ -29,7 +29,9 @@ void ZTouchInput::Handle(ZControl& window, const platform::window::Event& native
         event.kind = m_isTwoFingerTap ? ZInput::RightUp : ZInput::LeftUp;
         m_fingers.erase(m_fingers.begin() + (finger - m_fingers.data()));
     }
-    if (StateOf(window).tracking || (event.kind == ZInput::LeftUp && ZWindows::Get().GetDragSource()))
+    // A drag ends with the finger that began it, not with another one's tap.
+    const ZControl* source = ZWindows::Get().GetDragSource();
+    if (StateOf(window).tracking || (event.kind == ZInput::LeftUp && source && source->Contains(target)))
         window.DispatchMouseEvent(event);
     else if (window.Contains(target))
         ZInputRouter::HandleInputHere(*target, event);

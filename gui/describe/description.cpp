@@ -36,8 +36,6 @@ template <class Control, class Visitor> void VisitFields(Control& control, Visit
     visit("plastic", control.plastic);
     visit("plasticadaptsize", control.plasticAdaptSize);
     visit("overlaycontrol", control.overlayControl);
-    visit("autodetectminimalsize", control.sizeIsMinimal.x);
-    visit("autodetectminimalsize", control.sizeIsMinimal.y);
     visit("collapsable", control.collapsable);
     visit("closeonescape", control.windowFlags.closeOnEscape);
     visit("movetoscreencenter", control.windowFlags.moveToScreenCenter);
@@ -99,8 +97,12 @@ void ReadAttributes(ZControl& control, const ZXmlItem& item)
     control.SetEnabled(item.GetAttributeBool("enabled", control.IsEnabled()));
     // A window that is given no position opens in the middle of the screen.
     if (item.HasAttribute("posx") || item.HasAttribute("posy")) {
-        control.SetPosition({ReadNumber(item, "posx", control.GetPosition().x, -LargestNumber),
-            ReadNumber(item, "posy", control.GetPosition().y, -LargestNumber)});
+        const auto readPosition = [&](const char* name, int32_t otherwise) {
+            const int32_t position = ReadNumber(item, name, otherwise, -LargestNumber);
+            return item.HasAttribute(name) && control.GetParent() ? control.ScaleLength(position) : position;
+        };
+        control.SetPosition(
+            {readPosition("posx", control.GetPosition().x), readPosition("posy", control.GetPosition().y)});
     }
     if (item.HasAttribute("sizex") || item.HasAttribute("sizey")) {
         control.SetPlacementSize(

@@ -7,10 +7,10 @@
 
 class DescriptionTest : public ControlTest {
 protected:
-    static std::unique_ptr<ZControl> Build(const std::string& content)
+    static std::unique_ptr<ZControl> Build(const std::string& content, const std::string& attributes = "")
     {
         ZMemoryStream stream;
-        stream.WriteText(ZString("<control>" + content + "</control>"));
+        stream.WriteText(ZString("<control " + attributes + ">" + content + "</control>"));
         stream.Seek(0);
         ZXmlItem item;
         item.LoadChecked(stream);
@@ -48,6 +48,19 @@ TEST_F(DescriptionTest, AbsurdNumbersDoNoHarm)
         <control hspan="2147483647" vspan="2147483647" minclientsizex="2147483647" layoutbordery="-9"/>
         <control hspan="-1" layoutratiox="-5" posx="-2147483648" font="none"/></grid>)");
     EXPECT_GT(window->GetMinimalSize().width, 0);
+}
+
+TEST_F(DescriptionTest, LengthsGrowWithTheDisplayScale)
+{
+    ZWindows::Get().GetStyle().SetDisplayScale(2);
+    const auto window
+        = Build(R"(<vertical><control/></vertical><control id="a" posx="10" posy="-20" sizex="30" sizey="40"/>)",
+            R"(posx="50" posy="60" sizex="300" sizey="200" autodetectminimalsize="1")");
+    EXPECT_EQ(window->FindControl("a")->GetPosition(), (ZPoint{20, -40}));
+    EXPECT_EQ(window->FindControl("a")->GetSize(), (ZSize{60, 80}));
+    // A window's place is the screen's.
+    EXPECT_EQ(window->GetPosition(), (ZPoint{50, 60}));
+    EXPECT_EQ(window->GetSize(), (ZSize{600, 400}));
 }
 
 TEST_F(DescriptionTest, TheStructureHoldsWhatDiffersFromANewControl)

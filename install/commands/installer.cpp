@@ -94,16 +94,19 @@ bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
     return m_run.Start(kind, formats);
 }
 
+bool ZInstaller::HasFile(const ZInstallerPackage& package, const ZString& version) const
+{
+    ZString path;
+    Attempt("Package path", [&] { path = m_model.GetDownload(package, version).localPath; });
+    return ZFile::IsFile(path) && ZFile::IsFile(path + ".md5");
+}
+
 // A run would wait for ever for one that is missing.
 bool ZInstaller::HasOfflinePackages()
 {
     bool hasAll = true;
     for (const ZInstallerPackage& package : m_model.packages) {
-        ZString path;
-        if (!package.IsRequested())
-            continue;
-        Attempt("Package path", [&] { path = m_model.GetDownload(package, package.GetTargetVersion()).localPath; });
-        if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
+        if (!package.IsRequested() || HasFile(package, package.GetTargetVersion()))
             continue;
         m_run.AddMissingPackage(package);
         hasAll = false;
@@ -334,6 +337,8 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
         if (!m_services.CheckSamplePaths())
             return;
         addon.SetQueued(true);
+        // No run may follow.
+        m_services.worker.Wake();
     }
 }
 
@@ -527,8 +532,13 @@ bool ZInstaller::UninstallAll()
         return false;
     if (FindPackagesToRemove().empty()) {
         TellWhatStays(CollectRows([](const ZPluginRow&) { return true; }));
-        if (m_run.GetFailures().empty() && m_run.GetNotes().empty())
+        if (m_run.GetFailures().empty() && m_run.GetNotes().empty() && !m_model.IsAnyRowInstalled())
             m_run.AddFailure("Nothing to uninstall, you have to install some plugin first!");
+        // Somebody may have deleted the records since the start.
+        for (ZInstallerPackage& package : m_model.packages)
+            package.SetInstalledVersion({});
+        for (ZPluginRow& row : m_model.rows)
+            row.SetInstalled(false);
         m_run.ShowMessages();
         return false;
     }
@@ -576,6 +586,7 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
+            mayUpdate &= !m_mode.offline || HasFile(package, package.FindVersion(newest));
         }
     }
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");

@@ -164,6 +164,62 @@ TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)
     EXPECT_FALSE(Session(*this).installer.CheckForUpdates());
 }
 
+TEST_F(InstallerTest, LatestFollowsNoBetaOfAPackageThatHasNothingElse)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->isBeta = true;
+    server->AddData("Common", "17.02");
+    {
+        Session session(*this, {});
+        EXPECT_EQ(session.ChangeVersion("Latest"), "");
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02") << "The plug-ins need it.";
+    }
+    server->AddData("Common", "17.03");
+    Session session(*this, {});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    EXPECT_EQ(session.Install({"Beta"}), "");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+    EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.03");
+}
+
+TEST_F(InstallerTest, WhatIsDeselectedDuringAnUpdateStaysDeselected)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    Release("17.02");
+    Session session(*this, {});
+    EXPECT_TRUE(session.installer.CheckForUpdates());
+    session.model.FindRow("Alpha")->SetSelected(false);
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_FALSE(session.model.FindRow("Alpha")->IsSelected());
+    EXPECT_TRUE(session.model.FindRow("Beta")->IsSelected());
+}
+
+TEST_F(InstallerTest, ATileForAllBringsThePresetsOfAll)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddData("Presets", "17.01");
+    server->definition.FindSubItemWhere("files", "name", "Presets")->SetAttribute("flags", "gbypluginname");
+    ZXmlItem& all = server->definition.GetSubItem("category").AddSubItem("item");
+    all.SetAttribute("name", "All");
+    all.SetAttribute("all", 1);
+    all.SetValue("Alpha;Beta");
+    for (const auto& [first, second] : {std::pair("Alpha", "All"), {"All", "Alpha"}}) {
+        Session session(*this, {});
+        EXPECT_EQ(session.Install({first}), "");
+        // So that both tiles lack the package.
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/Shared");
+        session.model.FindRow(second)->SetSelected(true);
+        EXPECT_TRUE(session.installer.InstallChange());
+        EXPECT_TRUE(session.model.FindPackage("Data_Presets")->GetRequestedPlugins().empty());
+        EXPECT_EQ(session.Finish(), "");
+        session.installer.UninstallNamed({});
+        EXPECT_EQ(session.Finish(), "");
+    }
+}
+
 TEST_F(InstallerTest, AVersionThatWasTakenBackIsNoTarget)
 {
     Release("17.01");
@@ -622,12 +678,15 @@ TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
     Release("17.02");
     Session session(*this, {.offline = true});
     EXPECT_FALSE(session.installer.CheckForUpdates());
-    EXPECT_TRUE(session.dialogs.HasSaid("17.02.pkgm is not present in offline installation data"));
+    EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
     // The version that is there still serves.
     session.model.FindRow("Beta")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+    ZFile::DeleteFolder(Path("manager/PKG"));
+    EXPECT_FALSE(session.installer.InstallChange(true));
+    EXPECT_TRUE(session.dialogs.HasSaid("17.01.pkgm is not present in offline installation data"));
 }
 
 TEST_F(InstallerTest, OfflineADamagedPackageEndsTheRun)
@@ -665,6 +724,22 @@ TEST_F(InstallerTest, UninstallsAllAfterAsking)
     EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "mine.txt=mine");
     EXPECT_TRUE(std::ranges::none_of(session.model.packages, &ZInstallerPackage::IsInstalled));
     EXPECT_EQ(session.model.GetSelectedCount(), 0);
+}
+
+TEST_F(InstallerTest, WhatSomebodyHasDeletedWithItsRecordsIsNotInstalled)
+{
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    for (const char* folder : {"vst", "vst3", "manager/Installed"})
+        ZFile::DeleteFolder(Path(folder));
+    session.dialogs.said.clear();
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
+    EXPECT_FALSE(session.model.IsAnyRowInstalled());
+    EXPECT_TRUE(std::ranges::none_of(session.model.packages, &ZInstallerPackage::IsInstalled));
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_TRUE(session.dialogs.HasSaid("Nothing to uninstall"));
 }
 
 TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)

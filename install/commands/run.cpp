@@ -345,9 +345,9 @@ void ZInstallRun::End()
 {
     const Kind kind = m_kind;
     m_kind = Kind::None;
-    // What a removal could not delete is still unwanted.
-    m_model.ClearRequests(std::ranges::none_of(m_members, [](const Member& member) {
-        return member.remove && member.state == Member::State::Done
+    // What is there after a removal that wasn't done is selected again. What one could not delete is still unwanted.
+    m_model.ClearRequests(std::ranges::any_of(m_members, [](const Member& member) {
+        return member.remove && member.state != Member::State::Done
             && ZInstallerPackage::IsBinaryPackageName(member.name);
     }));
     // Offline, the versions that are there still serve.

@@ -77,7 +77,8 @@ int64_t ZInstallerPackage::GetSize(const ZString& version) const
 
 bool ZInstallerPackage::HasUpdate(const ZVersionChoice& choice) const
 {
-    return IsNewerPackageVersion(FindVersion(choice), m_installedVersion);
+    return (choice.HasBeta() || !m_stableVersion.IsEmpty())
+        && IsNewerPackageVersion(FindVersion(choice), m_installedVersion);
 }
 
 bool ZInstallerPackage::CanKeepVersion(bool withBeta) const
@@ -89,7 +90,9 @@ bool ZInstallerPackage::CanKeepVersion(bool withBeta) const
 void ZInstallerPackage::TakeVersion(const ZVersionChoice& choice)
 {
     m_targetVersion = FindVersion(choice);
-    if (m_targetVersion.IsEmpty())
+    // A package that is still a trial comes with the plug-ins that need it, but is then left alone.
+    const bool isTrial = m_stableVersion.IsEmpty() && !choice.HasBeta();
+    if (m_targetVersion.IsEmpty() || (isTrial && FindEntry(m_installedVersion)))
         KeepInstalledVersion();
     WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + m_targetVersion);
 }
@@ -104,8 +107,11 @@ void ZInstallerPackage::KeepInstalledVersion()
 
 void ZInstallerPackage::RequestInstall(const ZPluginFiles& plugins, Repair repair)
 {
+    if (plugins.empty() || (m_isRequested && m_plugins.empty()))
+        m_plugins.clear();
+    else
+        m_plugins.insert(plugins.begin(), plugins.end());
     m_isRequested = true;
-    m_plugins.insert(plugins.begin(), plugins.end());
     m_repair = std::max(m_repair, repair);
 }
 

@@ -62,7 +62,7 @@ public:
     // --- The next run ---
 
     // Requests add up until ClearRequest. Of a package that tells its files apart by plug-in, only the files of the
-    // named plug-ins are installed.
+    // named plug-ins are installed; without names, all.
     void RequestInstall(const ZPluginFiles& plugins = {}, Repair repair = Repair::None);
     void ClearRequest();
     bool IsRequested() const { return m_isRequested; }

@@ -41,8 +41,8 @@ public:
 
     // --- What the server offers ---
 
-    // Builds all rows, packages and addons anew: pointers to the former ones become invalid. Throws when the catalogue
-    // lacks something that is required; the former one then holds again.
+    // Builds all rows, packages and addons anew: pointers to the former ones become invalid. What is selected stays so.
+    // Throws when the catalogue lacks something that is required; the former one then holds again.
     void SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel = GetInstructionSetLevel());
     const ZCatalogue& GetCatalogue() const { return m_catalogue; }
     // Changes with each call of SetCatalogue: whoever shows rows, addons, filters, bundles or versions then begins
@@ -137,8 +137,8 @@ public:
 
     // --- Saving ---
 
-    // Ends the requests of all packages, and selects what is installed.
-    void ClearRequests(bool selectsInstalled = true);
+    // Ends the requests of all packages, and may select what is installed.
+    void ClearRequests(bool selectsInstalled = false);
     void Save();
 
 private:

@@ -336,7 +336,10 @@ TEST_F (State, UndoLeavesAPresetsNewName)
     ASSERT_TRUE (state->saveAsUserPreset ("P"));
     set (*state, level, 2.0);
     state->reloadCurrentPreset();
+    state->takeHistoryChanged();
     ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "Q"));
+    EXPECT_TRUE (state->takeHistoryChanged());
+    EXPECT_EQ (state->getUndoDescription(), "Restore \"Q\" preset values");
     ASSERT_TRUE (state->undo());
     EXPECT_EQ (get (*state, level), 2.0);
     EXPECT_EQ (state->getCurrentProgramName(), "Q");
@@ -524,6 +527,7 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     // The user mends it while the plug-in runs.
     getFile().replaceWithText ("<Veldenhaus><section key='value'/></Veldenhaus>");
     EXPECT_EQ (state->getSettings().getSetting ("section", "key"), juce::String ("value"));
+    EXPECT_EQ (state->getSettings().getSetting ("section", "new key", "key"), juce::String ("value"));
     EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
@@ -1209,6 +1213,24 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
     }
 }
 
+TEST_F (State, WhoSavesASongsPresetInItsPlaceAndDeletesItKeepsHisSound)
+{
+    const auto theirs = make();
+    set (*theirs, level, 8.0);
+    ASSERT_TRUE (theirs->saveAsUserPreset ("Theirs"));
+    const auto song = save (*theirs);
+    ASSERT_TRUE (getFile().deleteFile());
+
+    const auto state = make();
+    state->readState (song);
+    state->setCurrentProgram (0);
+    state->setCurrentProgram (firstUserSlot);
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Mine"));
+    EXPECT_EQ (state->getCurrentProgramName(), "Default");
+    EXPECT_EQ (get (*state, level), 8.0);
+}
+
 TEST_F (State, UndoAfterASaveTakesBackTheLastKnobInTheNewPreset)
 {
     const auto state = make(), reopened = make();
@@ -1328,6 +1350,29 @@ TEST_F (State, UndoneStepsStayUndoneInAProject)
 
     other->readState (save (*make()));
     EXPECT_TRUE (other->canUndo()) << "what was done here stays";
+}
+
+TEST_F (State, WithoutUndoNothingIsRecorded)
+{
+    const auto state = make();
+    set (*state, level, 7.5);
+    const auto project = save (*state);
+    state->setUndoEnabled (false);
+    EXPECT_FALSE (state->undo());
+
+    set (*state, level, 2.0);
+    state->beginParameterGesture (level);
+    state->endParameterGesture (level);
+    state->setStringParameter ("Source", "Vocals");
+    state->setCurrentProgram (1);
+    state->readState (project);
+    EXPECT_FALSE (state->canUndo() || state->canRedo());
+
+    state->setUndoEnabled (true);
+    set (*state, level, 3.0);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 7.5);
+    EXPECT_FALSE (state->canUndo());
 }
 
 TEST_F (State, HistoryForgetsTheOldestSteps)
