@@ -183,7 +183,8 @@ ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
     for (const ZInstallStep& step : FindPresentFiles(record))
         present.push_back(step.GetRelativePath());
     for (const ZString& name : record.FindPluginsWithout(present))
-        record.m_installed.plugins.erase(name);
+        if (!record.m_installed.plugins.at(name).empty())
+            record.m_installed.plugins.erase(name);
     return record.m_installed;
 }
 
@@ -610,6 +611,8 @@ void ZInstallRecord::AddPlugins(const ZPackageJob& job, const ZStringArray& lack
         if (!std::ranges::all_of(files, [&](const ZString& file) { return missing.contains(file); }))
             // A removal also takes the parts that only former versions had.
             AddNames(m_installed.plugins[name], files);
+        else if (job.separatePlugins.contains(name))
+            m_installed.plugins.try_emplace(name);
 }
 
 void ZInstallRecord::SetVersion(const ZString& path, const ZString& version, const ZFileMark* mark)

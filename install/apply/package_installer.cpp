@@ -306,6 +306,8 @@ ZPackageResult InstallPackage(
         if (!job.plugins.empty())
             package.SetAttribute("detectitemsnoMBpostfix", 1);
     }
+    if (package.GetAttributeBool("detectitems") && !package.HasAttribute(PluginNames))
+        package.SetAttribute(PluginNames, Join(job.pluginNames, u";"));
     LogChoices(package, job, target.formats);
     UpdateSelectedComponentsAndPaths(package, target);
     ZInstallPlan plan = PlanPackage(package, job.plugins.GetFileNames());
