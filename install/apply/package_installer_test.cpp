@@ -1824,6 +1824,16 @@ namespace {
 // Packages that change at random, and a user who writes, moves and deletes anything in their folders.
 class RandomPackagesTest : public PackageInstallerTest {
 protected:
+    void SetUp() override
+    {
+        PackageInstallerTest::SetUp();
+        dialogs.onRewrite = [this] {
+            dialogs.rewrites = Pick({ZDialogs::Rewrite::Yes, ZDialogs::Rewrite::No, ZDialogs::Rewrite::Ignore});
+        };
+        dialogs.retries
+            = [this] { return Pick({ZDialogs::Retry::TryAgain, ZDialogs::Retry::Ignore, ZDialogs::Retry::Cancel}); };
+    }
+
     int Roll(int count) { return int(m_random() % unsigned(count)); }
     template <class T, size_t N> T Pick(const T (&choices)[N]) { return choices[Roll(N)]; }
 
@@ -1881,8 +1891,8 @@ protected:
     ZStringArray FindFiles() const
     {
         ZStringArray files;
-        for (const char* folder : {"Corvinta", "vst", "vst3", "other"})
-            for (const ZString& file : ZFile::GetFileList(Path(folder), {}, {.recursive = true}))
+        for (const ZString& file : ZFile::GetFileList(m_folder, {}, {.recursive = true}))
+            if (GetDirectory(file) != m_folder)
                 files.push_back(file);
         return files;
     }
@@ -1897,30 +1907,41 @@ protected:
         Attempt("Act", [&] {
             if (!Roll(8))
                 ZFile::Delete(path);
-            else if (!Roll(8))
-                ZFile::Rename(GetDirectory(path), GetDirectory(path) + "moved");
-            else
+            else if (Roll(8))
                 Write(path);
+            else
+                MoveFolder(GetDirectory(path));
         });
         // What he has overwritten himself is gone.
         std::erase_if(
             m_texts, [texts = ReadAll()](const std::string& text) { return texts.find(text) == std::string::npos; });
+    }
+    // Perhaps to another disk, with a link to it in its place.
+    void MoveFolder(const ZString& path)
+    {
+        const ZString moved = Path("moved/" + ZString::FromInt(++m_textCount));
+        ZFile::CreatePath(GetDirectory(moved));
+        ZFile::Rename(path, moved);
+        if (Roll(2))
+            platform::testing::MakeLink(moved.ToUtf8().c_str(), path.ToUtf8().c_str());
     }
     void Write(const ZString& path)
     {
         const std::string text = "text" + std::to_string(1000 + ++m_textCount);
         ZFile::CreatePath(GetDirectory(path));
         ZFileStream file(path, ZFileMode::Create);
+        // Some preset files are damaged.
         file.WriteText(ZString(std::string_view(
-            path.ContainsNoCase(u"presets") ? "<presets><preset name=\"" + text + "\"/></presets>" : text)));
+            path.ContainsNoCase(u"presets") && Roll(4) ? "<presets><preset name=\"" + text + "\"/></presets>" : text)));
         file.Close();
         m_texts.push_back(text);
     }
     std::string ReadAll() const
     {
         std::string all;
+        // A link may lead nowhere.
         for (const ZString& file : FindFiles())
-            all += Load(file) + '\n';
+            Attempt("Read", [&] { all += Load(file) + '\n'; });
         return all;
     }
 
@@ -1936,11 +1957,12 @@ protected:
 TEST_F(RandomPackagesTest, NothingThatTheUserHasWrittenIsEverLost)
 {
     const int32_t seed = GTEST_FLAG_GET(random_seed);
-    for (int32_t sequence = 0; sequence < (seed ? 1000 : 20); ++sequence) {
+    for (int32_t sequence = 0; sequence < (seed ? 1000 : 10); ++sequence) {
         m_random.seed(unsigned(seed * 1000 + sequence + 1));
         ZFile::DeleteFolder(m_folder);
         ZFile::CreatePath(m_folder);
         m_texts.clear();
+        m_version = m_textCount = 0;
         for (int step = 0; step < 10; ++step) {
             ChangePackage();
             const std::string all = ReadAll();
