@@ -756,8 +756,8 @@ void ZInstaller::ClearOldPackageFiles()
             // The best version that is there whole, and what was begun of a better one: a download goes on. Offline
             // data that was loaded is of the chosen version, also after an update that has failed.
             ZStringArray kept;
-            for (const ZString& version : {package.FindVersion(m_model.GetVersionChoice()), package.GetTargetVersion(),
-                     package.GetInstalledVersion()}) {
+            for (const ZString& version : {package.FindNextVersion(m_model.GetVersionChoice()),
+                     package.GetTargetVersion(), package.GetInstalledVersion()}) {
                 kept.push_back(package.GetFileName(version));
                 const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, kept.back()));
                 if (size > 0 && size >= package.GetSize(version))

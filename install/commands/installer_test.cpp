@@ -231,6 +231,10 @@ TEST_F(InstallerTest, LatestFollowsNoBetaOfAPackageThatHasNothingElse)
     EXPECT_FALSE(session.installer.CheckForUpdates());
     EXPECT_EQ(session.Install({"Beta"}), "");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+    // Offline data may have brought the other one.
+    ZFile::CopyToFolder(server->GetPath("Data/Common/Data_Common_17.03.pkgm"), Path("manager/Data/Common"));
+    session.installer.ClearOldPackageFiles();
+    EXPECT_TRUE(ZFile::Exists(Path("manager/Data/Common/Data_Common_17.02.pkgm")));
     EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.03");
 }
