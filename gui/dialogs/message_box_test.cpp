@@ -149,7 +149,7 @@ TEST_F(MessageBoxes, Viewers)
     Answer("Cancel");
     EXPECT_FALSE(ShowTextViewer(&Window(), "text", {}, true));
     WhenModal([&](ZControl& box) {
-        EXPECT_EQ(static_cast<ZButton&>(*box.FindControl("Cancel")).GetCaption().GetText(), "Decline");
+        EXPECT_EQ(static_cast<ZValueBoundControl&>(*box.FindControl("Cancel")).GetCaption().GetText(), "Decline");
         Click(*box.FindControl("Ok"));
     });
     EXPECT_TRUE(ShowTextViewer(&Window(), "text", {}, true, "Accept", "Decline"));
