@@ -32,8 +32,6 @@ public:
         : background (backgroundToUse)
     {
         const auto text = (kinds & symbols) != 0 ? toText (Symbol::gear) : juce::String ("Quality");
-        setLookAndFeel (&lookAndFeel);
-
         float x = 5, height = 22;
 
         for (const int kind : { buttons, toggles, comboBoxes, labels, textFields, knobs, sliders, tabs, menuBars })
@@ -62,6 +60,7 @@ public:
             }
         }
 
+        setLookAndFeel (&lookAndFeel);
         setSize (toPixels (x, scale), toPixels (height + 10, scale));
     }
 
@@ -138,15 +137,53 @@ public:
         drawRow<LookAndFeelOverlayComboButton> ("overlay-combo-button", light, buttons);
         drawRow<LookAndFeelOverlaySymbol> ("overlay-symbol", light, buttons | toggles | symbols);
         drawRow<LookAndFeelOverlayButton> ("overlay-button", light, buttons | toggles | labels);
+        drawRow<LookAndFeelOverlayButtonDark> ("overlay-button-dark", legend, buttons);
         drawRow<LfTextEditor> ("overlay-text", light, labels | textFields);
+        drawRow<LookAndFeelContextMenu> ("context-menu", dark, buttons | toggles | comboBoxes | labels);
 
-        drawRow<lumen::LookAndFeelCustom> ("lumen", legend, toggles | comboBoxes | labels);
+        drawRow<lumen::LookAndFeelCustom> ("lumen", legend,
+                                           buttons | toggles | comboBoxes | labels | knobs | sliders | tabs | menuBars);
+        drawRow<lumen::LookAndFeelGRSlider> ("lumen-gr-slider", legend, knobs);
         drawRow<lumen::LookAndFeelComboButton> ("lumen-combo-button", legend, buttons);
+        drawRow<lumen::LookAndFeelComboButtonRight> ("lumen-combo-button-right", legend, buttons);
         drawRow<lumen::LookAndFeelColourComboButton> ("lumen-colour-combo-button", legend, buttons);
-        drawRow<lumen::LookAndFeelStyleComboButton> ("lumen-style-combo-button", legend, comboBoxes);
+        drawRow<lumen::LookAndFeelStyleComboButton> ("lumen-style-combo-button", legend, buttons | comboBoxes);
         drawRow<lumen::LookAndFeelComboButtonRightSmall> ("lumen-small", legend,
                                                           buttons | toggles | comboBoxes | labels);
+        drawRow<lumen::LookAndFeelCustomSymbol> ("lumen-symbol", legend, buttons | toggles | labels | symbols);
+        drawRow<lumen::LookAndFeelArbiter> ("lumen-arbiter", legend, buttons | toggles | symbols);
+        drawRow<lumen::LookAndFeelNakedButton> ("lumen-naked", legend, buttons | comboBoxes | labels | knobs);
         drawRow<lumen::LookAndFeelNakedButtonSymbol> ("lumen-naked-symbol", legend, buttons | symbols);
+    }
+
+    /** What no component draws by itself. */
+    void drawItemsAndTooltips()
+    {
+        LookAndFeelOverlay overlay;
+        LookAndFeelContextMenu contextMenu;
+        overlay.scale = contextMenu.scale = scale;
+
+        const int width = toPixels (200, scale), height = toPixels (22, scale), numItems = 5;
+        juce::Image items (juce::Image::RGB, width, numItems * height, true);
+        juce::Graphics g (items);
+        overlay.drawPopupMenuBackground (g, width, items.getHeight());
+
+        for (int i = 0; i < numItems; ++i)
+        {
+            const bool isSeparator = i == 1, isActive = i != 2, isChosen = i == 3, hasSubMenu = i == 4;
+            overlay.drawMenuItem (g, width, height, isSeparator, isActive, isChosen, isChosen, hasSubMenu, "Quality",
+                                  hasSubMenu ? "" : "Ctrl+Q", nullptr, nullptr);
+            g.setOrigin (0, height);
+        }
+
+        save ("overlay-menu-items", items);
+
+        const juce::String text = "Quality and speed of the processing";
+        const auto bounds = contextMenu.getTooltipBounds (text, {}, {});
+        juce::Image tooltip (juce::Image::RGB, bounds.getWidth(), bounds.getHeight(), true);
+        juce::Graphics tooltipGraphics (tooltip);
+        contextMenu.drawTooltip (tooltipGraphics, text, bounds.getWidth(), bounds.getHeight());
+        save ("context-menu-tooltip", tooltip);
     }
 
     void drawToolbarAndMenus()
@@ -239,7 +276,11 @@ private:
         if (component == nullptr)
             throw std::runtime_error (name.toStdString() + " did not appear");
 
-        const auto picture = component->createComponentSnapshot (component->getLocalBounds());
+        save (name, component->createComponentSnapshot (component->getLocalBounds()));
+    }
+
+    void save (const juce::String& name, const juce::Image& picture)
+    {
         juce::MemoryOutputStream png;
         juce::PNGImageFormat().writeImageToStream (picture, png);
         const auto file = folder.getChildFile (name + "-" + getPercent() + ".png");
@@ -279,6 +320,7 @@ int main (int argc, char** argv)
         {
             Gallery gallery (folder, scale);
             gallery.drawLookAndFeels();
+            gallery.drawItemsAndTooltips();
             gallery.drawToolbarAndMenus();
             gallery.drawDialogs();
             gallery.drawSettings();
