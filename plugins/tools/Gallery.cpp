@@ -20,7 +20,7 @@ enum Controls
     buttons = 1, toggles = 2, comboBoxes = 4, labels = 8, textFields = 16, knobs = 32, sliders = 64, tabs = 128,
     menuBars = 256,
 
-    symbols = 512    // in place of the texts
+    symbols = 512, rulers = 1024    // in place of the texts
 };
 
 /** Three controls of each kind in a row: enabled, pressed and disabled. Knobs, sliders and
@@ -31,7 +31,8 @@ public:
     ControlRow (juce::LookAndFeel& lookAndFeel, juce::Colour backgroundToUse, int kinds, float scale)
         : background (backgroundToUse)
     {
-        const auto text = (kinds & symbols) != 0 ? toText (Symbol::gear) : juce::String ("Quality");
+        const auto text = (kinds & symbols) != 0 ? toText (Symbol::gear)
+                        : juce::String ((kinds & rulers) != 0 ? "Ruler" : "Quality");
         float x = 5, height = 22;
 
         for (const int kind : { buttons, toggles, comboBoxes, labels, textFields, knobs, sliders, tabs, menuBars })
@@ -143,6 +144,7 @@ public:
 
         drawRow<lumen::LookAndFeelCustom> ("lumen", legend,
                                            buttons | toggles | comboBoxes | labels | knobs | sliders | tabs | menuBars);
+        drawRow<lumen::LookAndFeelCustom> ("lumen-ruler", legend, buttons | rulers);
         drawRow<lumen::LookAndFeelGRSlider> ("lumen-gr-slider", legend, knobs);
         drawRow<lumen::LookAndFeelComboButton> ("lumen-combo-button", legend, buttons);
         drawRow<lumen::LookAndFeelComboButtonRight> ("lumen-combo-button-right", legend, buttons);

@@ -13,6 +13,13 @@ TEST (Gallery, DrawsWhatTheLookAndFeelsAreMeantToLookLike)
         { "menu-preset-list-100",           3, 8,       0xff323232 },
         { "menu-context-150",               5, 3,       0xffffffff },
         { "dialog-create-125",              20, 100,    0xffeeeeee },
+        { "overlay-menu-items-100",         195, 70,    0xffcccccc },
+        { "context-menu-tooltip-150",       0, 3,       0xffb3b3b3 },
+        { "controls-lumen-100",             102, 21,    0xff637a94 },
+        { "controls-lumen-100",             1230, 11,   0xff44646f },
+        { "controls-lumen-gr-slider-100",   160, 10,    0xff4b8699 },
+        { "controls-lumen-gr-slider-100",   58, 10,     0xff3d3e42 },
+        { "controls-lumen-symbol-100",      390, 16,    0xff7faad4 },
     };
 
     for (const auto& [picture, x, y, argb] : cases)
