@@ -23,8 +23,8 @@ enum Controls
     symbols = 512, rulers = 1024    // in place of the texts
 };
 
-/** Three controls of each kind in a row: enabled, pressed and disabled. Knobs, sliders and
-    combo boxes also have a value each. */
+/** Three controls of each kind in a row: enabled, pressed and disabled. Knobs, sliders and combo boxes also differ in
+    their values. */
 class ControlRow : public juce::Component
 {
 public:

@@ -277,17 +277,16 @@ juce::Slider::SliderLayout LookAndFeelCustom::getSliderLayout (juce::Slider& sli
     const int w = juce::jlimit (0, scaled (64),
                                 juce::jmin (slider.getTextBoxWidth(), bounds.getWidth() - (isBeside ? 30 : 0)));
     const int h = juce::jmax (0, juce::jmin (slider.getTextBoxHeight(), bounds.getHeight() - (isBeside ? 0 : 15)));
-    const int centredX = (bounds.getWidth() - w) / 2, y = int (0.59f * float (bounds.getHeight() - h));
+    juce::Rectangle textBox ((bounds.getWidth() - w) / 2, int (0.59f * float (bounds.getHeight() - h)), w, h);
     auto track = bounds;
-    juce::Rectangle<int> textBox;
 
     switch (position)
     {
-        case juce::Slider::NoTextBox:       break;
-        case juce::Slider::TextBoxLeft:     textBox = { track.removeFromLeft (w).getX(), y, w, h };     break;
-        case juce::Slider::TextBoxRight:    textBox = { track.removeFromRight (w).getX(), y, w, h };    break;
-        case juce::Slider::TextBoxAbove:    textBox = { centredX, track.removeFromTop (h).getY(), w, h };   break;
-        case juce::Slider::TextBoxBelow:    textBox = { centredX, y, w, h };    break;
+        case juce::Slider::NoTextBox:       textBox = {};                                       break;
+        case juce::Slider::TextBoxLeft:     textBox.setX (track.removeFromLeft (w).getX());     break;
+        case juce::Slider::TextBoxRight:    textBox.setX (track.removeFromRight (w).getX());    break;
+        case juce::Slider::TextBoxAbove:    textBox.setY (track.removeFromTop (h).getY());      break;
+        case juce::Slider::TextBoxBelow:    break;
     }
 
     const int radius = getSliderThumbRadius (slider);
