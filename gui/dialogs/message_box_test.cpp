@@ -148,6 +148,11 @@ TEST_F(MessageBoxes, Viewers)
     EXPECT_TRUE(ShowTextViewer(&Window(), "text"));
     Answer("Cancel");
     EXPECT_FALSE(ShowTextViewer(&Window(), "text", {}, true));
+    WhenModal([&](ZControl& box) {
+        EXPECT_EQ(static_cast<ZValueBoundControl&>(*box.FindControl("Cancel")).GetCaption().GetText(), "Decline");
+        Click(*box.FindControl("Ok"));
+    });
+    EXPECT_TRUE(ShowTextViewer(&Window(), "text", {}, true, "Accept", "Decline"));
     Answer("Close");
     EXPECT_FALSE(ShowHelpViewer(&Window(), "text", {}, true));
     Answer("Generate");

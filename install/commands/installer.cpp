@@ -460,7 +460,19 @@ void ZInstaller::RequestRemoval(const Rows& rows, bool removesAll)
         WriteToLog("Install/change, Request uninstall for " + row->name);
         row->SetSelected(false);
     }
-    m_run.Remove(m_model.FindBinaries(), GetFiles(rows), removesAll);
+    const ZString binaries = m_model.FindBinaries();
+    m_run.Remove(binaries, GetFiles(rows), removesAll);
+    // Those without files there are in packages of their own.
+    std::set<ZString> packages;
+    for (const auto& [name, files] : ZInstallRecord::ReadInstalled(m_model.GetStatePath(binaries)).plugins)
+        if (const ZPluginRow* row = m_model.FindRow(name); files.empty() && std::ranges::find(rows, row) != rows.end())
+            packages.merge(m_model.FindOwnPackages(*row));
+    for (const ZPluginRow& row : m_model.rows)
+        if ((row.IsInstalled() || row.IsSelected()) && std::ranges::find(rows, &row) == rows.end())
+            for (const ZString& shared : m_model.FindOwnPackages(row))
+                packages.erase(shared);
+    for (const ZString& package : packages)
+        m_run.Remove(package, {}, true);
 }
 
 // For a removal that finds nothing on record. Plug-ins may be there all the same: another user's in a shared folder, or
@@ -744,8 +756,8 @@ void ZInstaller::ClearOldPackageFiles()
             // The best version that is there whole, and what was begun of a better one: a download goes on. Offline
             // data that was loaded is of the chosen version, also after an update that has failed.
             ZStringArray kept;
-            for (const ZString& version : {package.FindVersion(m_model.GetVersionChoice()), package.GetTargetVersion(),
-                     package.GetInstalledVersion()}) {
+            for (const ZString& version : {package.FindNextVersion(m_model.GetVersionChoice()),
+                     package.GetTargetVersion(), package.GetInstalledVersion()}) {
                 kept.push_back(package.GetFileName(version));
                 const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, kept.back()));
                 if (size > 0 && size >= package.GetSize(version))

@@ -103,6 +103,57 @@ TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
     EXPECT_EQ(Read("vst3"), "Gamma.so=Gamma 17.02");
 }
 
+TEST_F(InstallerTest, APluginMayHaveAPackageOfItsOwn)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    // By its name, and by flags that two share.
+    const std::pair<const char*, const char*> packages[] = {{"Gamma", ""}, {"Kits", "drums"}};
+    for (const auto& [name, flags] : packages) {
+        server->AddData(name, "17.01");
+        server->definition.FindSubItemWhere("files", "name", name)->SetAttribute("flags", flags);
+    }
+    for (const char* name : {"Gamma", "Kick", "Snare"})
+        server->definition.GetSubItem("category")
+            .GetOrAddSubItemWhere("item", "name", name)
+            .SetAttribute("flags", name == std::string_view("Gamma") ? "" : "drums");
+    EXPECT_EQ(Session(*this).Install({"Gamma", "Kick", "Snare"}), "");
+    EXPECT_EQ(ReadShared(), "Gamma.txt=Gamma 17.01;Kits.txt=Kits 17.01");
+
+    Session session(*this);
+    const auto remove = [&](const char* name) {
+        session.installer.UninstallNamed({name});
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_FALSE(session.model.FindRow(name)->IsInstalled());
+        return ReadShared();
+    };
+    session.installer.CheckForUpdates();
+    EXPECT_EQ(remove("Kick"), "Gamma.txt=Gamma 17.01;Kits.txt=Kits 17.01");
+    EXPECT_TRUE(session.model.FindRow("Snare")->IsInstalled());
+    EXPECT_EQ(remove("Gamma"), "Kits.txt=Kits 17.01");
+    {
+        // The next one needs the package, too.
+        Session change(*this, {});
+        change.installer.CheckForUpdates();
+        change.model.FindRow("Snare")->SetSelected(false);
+        change.model.FindRow("Kick")->SetSelected(true);
+        EXPECT_TRUE(change.installer.InstallChange());
+        EXPECT_EQ(change.Finish(), "");
+        EXPECT_EQ(ReadShared(), "Kits.txt=Kits 17.01");
+    }
+    // It has left the catalogue.
+    server->definition.GetSubItem("category").FindSubItemWhere("item", "name", "Kick")->Remove();
+    Session last(*this);
+    EXPECT_TRUE(last.model.FindRow("Kick")->IsInstalled());
+    EXPECT_FALSE(last.model.FindRow("Alpha")->IsInstalled());
+}
+
+TEST_F(InstallerTest, ALongerNameIsAnotherPlugin)
+{
+    server->AddPlugins({"Verb", "Verb Pro"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({"Verb"}), "");
+    EXPECT_EQ(Read("vst"), "Verb.so=Verb 17.01");
+}
+
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
 {
     server->AddData("Common", "17.01");
@@ -180,6 +231,10 @@ TEST_F(InstallerTest, LatestFollowsNoBetaOfAPackageThatHasNothingElse)
     EXPECT_FALSE(session.installer.CheckForUpdates());
     EXPECT_EQ(session.Install({"Beta"}), "");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+    // Offline data may have brought the other one.
+    ZFile::CopyToFolder(server->GetPath("Data/Common/Data_Common_17.03.pkgm"), Path("manager/Data/Common"));
+    session.installer.ClearOldPackageFiles();
+    EXPECT_TRUE(ZFile::Exists(Path("manager/Data/Common/Data_Common_17.02.pkgm")));
     EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.03");
 }

@@ -60,6 +60,13 @@ ZString ZInstallerPackage::FindVersion(const ZVersionChoice& choice) const
     return found;
 }
 
+ZString ZInstallerPackage::FindNextVersion(const ZVersionChoice& choice) const
+{
+    // A package that is still a trial comes with the plug-ins that need it, but is then left alone.
+    const bool isTrial = m_stableVersion.IsEmpty() && !choice.HasBeta();
+    return isTrial && IsInstalled() && FindEntry(m_installedVersion) ? m_installedVersion : FindVersion(choice);
+}
+
 const ZXmlItem* ZInstallerPackage::FindEntry(const ZString& version) const
 {
     if (m_database)
@@ -89,10 +96,8 @@ bool ZInstallerPackage::CanKeepVersion(bool withBeta) const
 
 void ZInstallerPackage::TakeVersion(const ZVersionChoice& choice)
 {
-    m_targetVersion = FindVersion(choice);
-    // A package that is still a trial comes with the plug-ins that need it, but is then left alone.
-    const bool isTrial = m_stableVersion.IsEmpty() && !choice.HasBeta();
-    if (m_targetVersion.IsEmpty() || (isTrial && FindEntry(m_installedVersion)))
+    m_targetVersion = FindNextVersion(choice);
+    if (m_targetVersion.IsEmpty())
         KeepInstalledVersion();
     WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + m_targetVersion);
 }

@@ -250,7 +250,7 @@ ZPluginRow* ZInstallModel::FindRenamed(const ZStringArray& files)
 {
     const auto row = std::ranges::find_if(rows, [&](const ZPluginRow& row) {
         const ZStringArray& present = row.GetPackageNames();
-        return !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
+        return !files.empty() && !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
             return std::ranges::find(present, file) != present.end();
         });
     });
@@ -306,6 +306,18 @@ void ZInstallModel::SetInstalled(const ZString& name, const ZInstalledPackage& i
 bool ZInstallModel::IsAnyRowInstalled() const
 {
     return std::ranges::any_of(rows, &ZPluginRow::IsInstalled);
+}
+
+std::set<ZString> ZInstallModel::FindOwnPackages(const ZPluginRow& row) const
+{
+    std::set<ZString> names;
+    for (const ZInstallerPackage& package : packages) {
+        const bool hasFlags = !row.flags.IsEmpty() && EqualNoCaseFolded(package.GetFlags(), row.flags);
+        if (package.IsInstalled() && FindPackageGroup(package.GetFlags()) == ZPackageGroup::Some
+            && (hasFlags || package.GetName().ContainsNoCase(row.name)))
+            names.insert(package.GetName());
+    }
+    return names;
 }
 
 ZString ZInstallModel::GetInstalledVersion() const

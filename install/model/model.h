@@ -8,6 +8,7 @@
 #include "install/model/plugin_row.h"
 #include "install/model/settings.h"
 #include <deque>
+#include <set>
 
 struct ZInstalledPackage;
 
@@ -68,6 +69,8 @@ public:
     // say: the plug-ins may have been deleted since.
     void SetInstalled(const ZString& package, const ZInstalledPackage& installed);
     bool IsAnyRowInstalled() const;
+    // The installed packages that belong to the plug-in, but not to all: with the same flags, or its name in theirs.
+    std::set<ZString> FindOwnPackages(const ZPluginRow& row) const;
     // The version line of the installed package "Kernel", or else of the one with the plug-ins. Without a catalogue,
     // the line that the settings have.
     ZString GetInstalledVersion() const;
