@@ -119,6 +119,10 @@ bool Window::isVisible() const
 void Window::setRect(Rect area)
 {
     area = limited(area);
+    if (m_state->isEmbedded && area.position() != m_state->area.position()) {
+        area = {m_state->area.x, m_state->area.y, area.width, area.height};
+        Desktop::get().send(m_state->id, {.type = Event::Type::Moved, .area = area});
+    }
     if (area == m_state->area)
         return;
     m_state->native->setRect(area);
@@ -204,6 +208,28 @@ void Window::setOwner(Window* owner)
     m_state->native->setOwner(owner ? owner->m_state->native.get() : nullptr);
     if (owner && owner->m_state->icon.data && !m_state->icon.data)
         setIcon(owner->m_state->icon);
+}
+
+uintptr_t Window::handle() const
+{
+    return m_state->native->handle();
+}
+
+void Window::embed(uintptr_t host, bool takesKeys)
+{
+    m_state->isEmbedded = host != 0;
+    m_state->takesKeys = takesKeys || !host;
+    m_state->native->embed(host);
+}
+
+bool Window::isEmbedded() const
+{
+    return m_state->isEmbedded;
+}
+
+bool Window::takesKeys() const
+{
+    return m_state->takesKeys;
 }
 
 void Window::activate()
