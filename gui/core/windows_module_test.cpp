@@ -129,6 +129,12 @@ TEST_F(ControlTest, AnyFrameRateKeepsTheTickGoing)
 TEST_F(ControlTest, TheClipboardCarriesTextsAndTrees)
 {
     EXPECT_THROW(GetClipboardText(), ZException);
+    const std::string bytes("\0\1\xFF", 3);
+    ZClipboard::SetData("image/test", bytes);
+    ZClipboard::SetData("image/test", "");
+    EXPECT_EQ(ZClipboard::GetData("image/test"), bytes);
+    EXPECT_THROW(ZClipboard::GetData("image/other"), ZException);
+    EXPECT_THROW(GetClipboardText(), ZException);
     CopyToClipboard(u"é\r\nb\rc\td\x01");
     EXPECT_EQ(GetClipboardText(), u"é\nb\nc\td");
 
