@@ -20,6 +20,8 @@ struct ZGlobalSettings {
     bool disableZbx = false;
     // The program never moves the pointer.
     bool tabletMode = false;
+    // Pools whose threads are pinned keep to the processor's fast cores.
+    bool usePerformanceCores = true;
     bool colorize = true;
     bool colorizePanels = true;
     // A plain right click resets a value.

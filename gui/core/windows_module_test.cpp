@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
+#include "foundation/threads/thread_pool.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/testing/control_test.h"
@@ -102,11 +103,14 @@ TEST(GlobalSettings, SavingWritesWhatDiffersAndKeepsTheRestOfTheFile)
     tree.SetAttribute("FPS", 60);
     tree.SetAttribute("Doc", 2);
     tree.SetAttribute("SampleRoot", "/samples");
+    tree.SetAttribute("UsePerformanceCores", 0);
     SaveXmlToFile(tree, path);
 
     ZGlobalSettings settings;
     settings.Load();
     EXPECT_EQ(std::pair(settings.fps, settings.doc), std::pair(60, 2));
+    EXPECT_FALSE(ZThreadPool::usesPerformanceCores);
+    settings.usePerformanceCores = true;
     settings.fps = 40;
     settings.colorize = false;
     settings.Save();
