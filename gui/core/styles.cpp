@@ -1,7 +1,13 @@
 #include "gui/core/styles.h"
+#include "foundation/text/exception.h"
 #include "foundation/text/number.h"
 #include "gui/core/window_state.h"
 #include <algorithm>
+
+std::shared_ptr<ZStyles> ZStyles::Clone() const
+{
+    throw ZException("Service \"Clone style\" is not implemented.", ZErrorCode::NotImplemented);
+}
 
 void ZStyles::SetDisplayScale(double scale)
 {

@@ -84,6 +84,14 @@ class ZStyles {
 public:
     virtual ~ZStyles() = default;
 
+    // For reports.
+    struct Description {
+        ZString name, text;
+    };
+    virtual Description GetDescription() const { return {}; }
+    // Another style of the same class, with the same settings and scale. The base throws.
+    virtual std::shared_ptr<ZStyles> Clone() const;
+
     // --- Settings. After a change, ZWindows::UpdateStyle shows it. ---
 
     // What the tree lacks takes its default.

@@ -22,6 +22,11 @@ public:
     ZStyles& GetStyle() const;
     // After a change of the style's settings or scale: measures, lays out and paints all windows anew.
     void UpdateStyle();
+    // For ZControl::SetStyle: a style with these settings, which others may have, too.
+    std::shared_ptr<ZStyles> GetStyleForSettings(const ZXmlItem& settings);
+    // Before a change that others mustn't see: gives the style itself, or a copy when it has another holder. Windows
+    // that use it don't count.
+    std::shared_ptr<ZStyles> ReleaseStyle(const std::shared_ptr<ZStyles>& style);
 
     // All controls with a native window, the oldest first.
     std::vector<ZControl*> GetWindows() const;
@@ -98,6 +103,8 @@ private:
     std::vector<ZControlPtr<>> GetRoots() const { return {m_roots.begin(), m_roots.end()}; }
 
     std::shared_ptr<ZStyles> m_style;
+    // All that GetStyleForSettings can give.
+    std::vector<std::weak_ptr<ZStyles>> m_styles;
     ZTimer m_timer;
     std::chrono::milliseconds m_tickInterval{25};
     std::atomic<bool> m_isTickRequested = false;

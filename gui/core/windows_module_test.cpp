@@ -11,6 +11,7 @@
 namespace {
 
 struct NamedStyle : ZPlainStyle {
+    std::shared_ptr<ZStyles> Clone() const override { return std::make_shared<NamedStyle>(); }
     void ApplySettings(const ZXmlItem& settings) override { name = settings.GetAttributeText("Style", "default"); }
     void WriteSettings(ZXmlItem& settings) const override { settings.SetAttribute("Style", name); }
     ZString name;
@@ -49,6 +50,29 @@ TEST(WindowsModule, TheOwnSettingsGoBeforeTheOverrideAndThatBeforeTheShared)
     EXPECT_EQ(start(&forced), "override");
     SaveXmlToFile(Settings("own"), ZWindowsModule::GetStyleSettingsPath(true));
     EXPECT_EQ(start(&forced), "own");
+}
+
+TEST(WindowsModule, EqualSettingsShareAStyleUntilOneChangesIt)
+{
+    const platform::window::testing::ScriptedDesktop desktop;
+    ZWindowsModule module([] { return std::make_shared<NamedStyle>(); });
+    module.InitializeGui();
+    ZWindows& windows = ZWindows::Get();
+    ZControl window(nullptr);
+
+    const auto first = windows.GetStyleForSettings(Settings("dark"));
+    auto second = windows.GetStyleForSettings(Settings("dark"));
+    EXPECT_EQ(first, second);
+    EXPECT_NE(first, windows.GetStyleForSettings(Settings("light")));
+    ZXmlItem own;
+    ZWindowsModule::WriteStyleConfiguration(own);
+    EXPECT_EQ(&windows.GetStyle(), windows.GetStyleForSettings(own).get());
+    window.SetStyle(first);
+
+    second = windows.ReleaseStyle(second);
+    EXPECT_NE(first, second);
+    EXPECT_EQ(windows.ReleaseStyle(second), second);
+    EXPECT_EQ(windows.ReleaseStyle(first), first);
 }
 
 TEST(WindowsModule, WithoutADisplayNothingWaitsForAWindow)
