@@ -1,3 +1,4 @@
+#include "gui/core/global_settings.h"
 #include "gui/core/services.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/core/testing/probe.h"
@@ -350,6 +351,23 @@ TEST_F(InputTest, TheCursorIsThatOfTheControlOrOfTheGrip)
         EXPECT_EQ(Cursor(), ZCursor::Wait);
     }
     EXPECT_EQ(Cursor(), ZCursor::SizeVertical);
+}
+
+TEST_F(InputTest, AllWindowsIgnoreTheInputThatIsDisabled)
+{
+    auto& probe = Add<Probe>();
+    Open();
+    MoveTo(probe);
+    const std::tuple<bool, bool, const char*> cases[]
+        = {{false, true, "leave keydown keyup"}, {true, false, "enter down up"}, {true, true, "down up keydown keyup"}};
+    for (const auto& [mouse, keys, expected] : cases) {
+        probe.SetFocus();
+        probe.TakeLog();
+        ZWindows::Get().SetInputEnabled(mouse, keys);
+        Click(probe);
+        PressKey(ZKey::A);
+        EXPECT_EQ(probe.TakeLog(), expected);
+    }
 }
 
 namespace {

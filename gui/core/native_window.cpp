@@ -298,7 +298,7 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
     ZWindowState& state = StateOf(*m_root);
     state.pointer = m_root->GetPosition() + input.position;
     state.isTouched = false;
-    if (!m_root->IsInputAllowed()) {
+    if (!ZWindows::Get().m_isMouseEnabled || !m_root->IsInputAllowed()) {
         ZInputRouter::LoseMouse(*m_root);
         if (m_root)
             ZInputRouter::UpdateCursor(*m_root);
@@ -331,9 +331,10 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
 void ZNativeWindowRecord::OnKey(const Event& event)
 {
     ZInputEvent input{ZInput::Character, FromNative(event.position), event.modifiers, event.key};
+    const bool isAllowed = ZWindows::Get().m_areKeysEnabled && m_root->IsInputAllowed();
     if (event.type == Event::Type::Character) {
         input.character = event.character;
-        if (m_root && m_root->IsInputAllowed())
+        if (isAllowed)
             m_root->DispatchMouseEvent(input);
         return;
     }
@@ -351,7 +352,7 @@ void ZNativeWindowRecord::OnKey(const Event& event)
         input.isRepeat = false;
     } else {
         const bool mayClose = event.key == ZKey::Return || event.key == ZKey::Escape || event.key == ZKey::Space;
-        if (!m_root->IsInputAllowed() || (input.isRepeat && !isOurs && mayClose))
+        if (!isAllowed || (input.isRepeat && !isOurs && mayClose))
             return;
         heldKeys[event.key] = m_root;
         input.kind = ZInput::KeyDown;

@@ -44,6 +44,14 @@ public:
     ZControl* GetPopup() const { return m_popup; }
     // While set, no other window takes input.
     ZControlPtr<> exclusiveWindow;
+    // All windows ignore what is disabled. Fingers still count.
+    void SetInputEnabled(bool mouse, bool keys)
+    {
+        m_isMouseEnabled = mouse;
+        m_areKeysEnabled = keys;
+    }
+    // The sizes of windows are rounded up to a multiple of it.
+    int32_t sizeStep = 1;
     // While documentation is written nobody would answer a dialog: ShowModal then gives ZModal_Cancel at once.
     bool refusesModalWindows = false;
 
@@ -117,6 +125,8 @@ private:
     ZControlPtr<> m_dragSource;
     ZString m_dragFormat;
     bool m_isWaiting = false;
+    bool m_isMouseEnabled = true;
+    bool m_areKeysEnabled = true;
     uint64_t m_activations = 0;
     platform::main_thread::Clock::time_point m_pressesAllowedFrom;
 
