@@ -86,6 +86,8 @@ public:
     // ZDrawFlags.
     virtual uint8_t GetDrawFlags() const;
     virtual ZCursor GetCursorAt(ZPoint point);
+    // Goes before that.
+    virtual ZStyleCursor GetCursorPictureAt(ZPoint point);
     // With the focus, Return does something here, and so doesn't get to the window's default button.
     virtual bool TakesReturn() const { return false; }
     // What a click does, in the words on the control, where these may change to name another command.

@@ -353,6 +353,28 @@ TEST_F(InputTest, TheCursorIsThatOfTheControlOrOfTheGrip)
     EXPECT_EQ(Cursor(), ZCursor::SizeVertical);
 }
 
+TEST_F(InputTest, AControlShowsAPictureAsThePointer)
+{
+    struct Brush : Probe {
+        using Probe::Probe;
+        ZStyleCursor GetCursorPictureAt(ZPoint) override { return picture; }
+        ZStyleCursor picture;
+    };
+    ZBitmap picture(2, 1);
+    picture.GetRow(0)[0] = ZColor::Rgb(1, 2, 3, 99);
+    picture.GetRow(0)[1] = ZColor::Rgb(1, 2, 3, 100);
+    auto &brush = Add<Brush>(), &plain = Add<Brush>();
+    brush.picture = MakeStyleCursor(picture, {1, 0}, 100);
+    auto* label = new Probe(&brush, {20, 10});
+    label->noStateRepaint = true;
+    Open();
+    MoveTo(*label);
+    ASSERT_EQ(m_desktop.cursorPicture(), brush.picture);
+    EXPECT_EQ(brush.picture->pixels, (std::vector<uint32_t>{0, 0xFF010203}));
+    MoveTo(plain);
+    EXPECT_EQ(m_desktop.cursorPicture(), nullptr);
+}
+
 TEST_F(InputTest, AllWindowsIgnoreTheInputThatIsDisabled)
 {
     auto& probe = Add<Probe>();

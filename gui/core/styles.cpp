@@ -88,6 +88,20 @@ bool ZStyles::IsDragArea(const ZControl& window, ZPoint point) const
     return point.y < GetFrame(window).captionBarHeight;
 }
 
+ZStyleCursor MakeStyleCursor(const ZBitmap& picture, ZPoint hotSpot, uint8_t alphaThreshold)
+{
+    auto cursor = std::make_shared<platform::window::CursorPicture>(
+        platform::window::CursorPicture{{}, {picture.GetWidth(), picture.GetHeight()}, {hotSpot.x, hotSpot.y}});
+    for (int32_t y = 0; y < picture.GetHeight(); ++y)
+        for (int32_t x = 0; x < picture.GetWidth(); ++x) {
+            const ZColor color = picture.GetPixel(x, y);
+            cursor->pixels.push_back(color.alpha < alphaThreshold
+                    ? 0
+                    : 0xFF000000 | uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue);
+        }
+    return cursor;
+}
+
 ZFont& ZControlStyle::GetStdFont(ZStdFont font)
 {
     if (font == ZStdFont::OfControl && m_control)
