@@ -10,6 +10,7 @@ template <class Visit> static void ForEachSetting(Visit visit)
     visit("Enable", &ZGlobalSettings::gpu);
     visit("HDPI", &ZGlobalSettings::hdpi);
     visit("FPS", &ZGlobalSettings::fps);
+    visit("EnablePluginKeyboardInput", &ZGlobalSettings::enablePluginKeyboardInput);
     visit("EnableScrollingWithoutCtrl", &ZGlobalSettings::enableScrollingWithoutCtrl);
     visit("DisableZBX", &ZGlobalSettings::disableZbx);
     visit("TabletMode", &ZGlobalSettings::tabletMode);

@@ -16,6 +16,8 @@ struct ZGlobalSettings {
     bool hdpi = true;
     // Ticks of the window manager in a second.
     int32_t fps = 40;
+    // For windows that are put into another program's from now on: a press gives them the keys.
+    bool enablePluginKeyboardInput = true;
     bool enableScrollingWithoutCtrl = false;
     bool disableZbx = false;
     // The program never moves the pointer.

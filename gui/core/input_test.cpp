@@ -392,6 +392,30 @@ TEST_F(InputTest, AllWindowsIgnoreTheInputThatIsDisabled)
     }
 }
 
+TEST_F(InputTest, InsideAnotherProgramAPressTakesTheKeysOnlyWhereItMay)
+{
+    auto& probe = Add<Probe>();
+    Open();
+    const struct {
+        bool isPluginInputEnabled, nonActivating, inputWhenInactive, activates;
+    } cases[] = {
+        {true, true, false, true}, {true, true, true, false}, {false, true, false, false}, {false, false, false, true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        ZGlobalSettings::Get().enablePluginKeyboardInput = c.isPluginInputEnabled;
+        Window().windowFlags.nonActivating = c.nonActivating;
+        probe.inputWhenInactive = c.inputWhenInactive;
+        Window().SetNativeParent(1);
+        m_desktop.focusOtherProgram();
+        Tick();
+        probe.TakeLog();
+        Click(probe);
+        EXPECT_EQ(Window().IsNativeWindowActive(), c.activates);
+        EXPECT_NE(probe.TakeLog().find("down up"), std::string::npos);
+    }
+    ZGlobalSettings::Get() = {};
+}
+
 namespace {
 
 struct DropProbe : Probe {

@@ -123,7 +123,7 @@ ZColor ZNativeWindowRecord::GetShade() const
     // A menu and its sub-menu are in use together, though only one of them is active.
     if (!m_root || !m_window->hasOpenGl() || m_root->controlType == ZControlType::Menu)
         return {};
-    const bool isShaded = !StateOf(*m_root).isActive || m_root->FindVisibleOwnedWindow();
+    const bool isShaded = (!StateOf(*m_root).isActive && m_window->takesKeys()) || m_root->FindVisibleOwnedWindow();
     return isShaded ? m_root->GetStyle().GetWindowShade() : ZColor{};
 }
 
@@ -189,6 +189,10 @@ void ZNativeWindowRecord::OnEvent(const Event& event)
             m_firstPress = {m_root->FindDeepestChildAt(position), m_root->ToScreen(position)};
         else if (m_firstPress.IsReplaced())
             return;
+        if (m_window->isEmbedded())
+            ActivateByPress(position);
+        if (!m_root)
+            return;
     }
     switch (event.type) {
     case Paint: return this->Paint(FromNative(event.area));
@@ -248,6 +252,16 @@ void ZNativeWindowRecord::OnCloseRequest()
         return;
     if (!ZWindows::Get().EndLoop(*m_root, ZModal_None))
         m_root->CancelOwnedModalLoops();
+}
+
+// The desktop activates all other windows itself.
+void ZNativeWindowRecord::ActivateByPress(ZPoint position)
+{
+    ZControl& front = m_root->FindFrontWindow();
+    if (&front != m_root && !front.windowFlags.closeOnDeactivate)
+        front.Activate();
+    else if (!m_root->FindDeepestChildAt(position).inputWhenInactive)
+        m_window->activate();
 }
 
 // For each key that is down, the window that got it.
