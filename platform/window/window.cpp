@@ -119,9 +119,10 @@ bool Window::isVisible() const
 void Window::setRect(Rect area)
 {
     area = limited(area);
-    if (m_state->isEmbedded && area.position() != m_state->area.position()) {
-        area = {m_state->area.x, m_state->area.y, area.width, area.height};
-        Desktop::get().send(m_state->id, {.type = Event::Type::Moved, .area = area});
+    // It stays where it is; the event for another place then tells it so.
+    if (m_state->isEmbedded) {
+        std::swap(area.x, m_state->area.x);
+        std::swap(area.y, m_state->area.y);
     }
     if (area == m_state->area)
         return;
