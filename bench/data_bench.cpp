@@ -49,11 +49,11 @@ int main()
             ZFileStream file(path);
             ZMd5Stream md5;
             file.CopyTo(md5);
-            return ParseInt(md5.GetDigestText().Left(15), true);
+            return ParseInt(md5.GetDigestText().Left(15), 16);
         },
         [&] {
             run("sh", {"-c", "\"md5sum " + path + " >" + copy + "\""});
-            return ParseInt(ZFileStream(copy).ReadLineText().Left(15), true);
+            return ParseInt(ZFileStream(copy).ReadLineText().Left(15), 16);
         });
 
     const auto copyWith = [&](auto&& function) {

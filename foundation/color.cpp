@@ -4,6 +4,10 @@
 #include "foundation/text/number.h"
 #include <algorithm>
 
+static constexpr const char* colorizeModeNames[]
+    = {"Full brightness", "Linear brightness", "Brightness only saturated"};
+constexpr ZKeywordTable ZColorizeModeNames(colorizeModeNames);
+
 ZString ZColor::ToHexText() const
 {
     return ZFormat("{0x;02}{1x;02}{2x;02}{3x;02}", red, green, blue, alpha);
@@ -12,7 +16,7 @@ ZString ZColor::ToHexText() const
 ZColor ZColor::FromHexText(std::u16string_view text)
 {
     // A sign would be no digit.
-    uint64_t digits = text.starts_with(u'-') ? 0 : uint64_t(ParseInt(text, true));
+    uint64_t digits = text.starts_with(u'-') ? 0 : uint64_t(ParseInt(text, 16));
     if (text.size() != 8)
         digits = digits << 8 | 255;
     return Rgb(uint8_t(digits >> 24), uint8_t(digits >> 16), uint8_t(digits >> 8), uint8_t(digits));

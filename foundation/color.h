@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/text/string.h"
+#include "foundation/text/keyword_table.h"
 
 // Hue 0 is red, 85 green, 170 blue, and 256 red again.
 struct ZHsv {
@@ -12,6 +12,7 @@ struct ZHsv {
 
 // How the value of a tinting colour changes what it tints.
 enum class ZColorizeMode { FullBrightness, LinearBrightness, BrightnessOnlySaturated };
+extern const ZKeywordTable ZColorizeModeNames;
 
 // A pixel as bitmaps hold it. Alpha 255 is opaque; the colours are not multiplied by it.
 struct ZColor {

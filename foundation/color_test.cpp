@@ -60,6 +60,7 @@ TEST(Color, Colorizes)
         color.Colorize(c.tint, c.saturation, c.value, c.mode);
         EXPECT_EQ(color.ToHexText(), c.expected.ToHexText());
     }
+    EXPECT_EQ(ZColorizeModeNames.Find(u"brightness only saturated"), int32_t(ZColorizeMode::BrightnessOnlySaturated));
 }
 
 TEST(Color, FillsThePalette)

@@ -25,6 +25,7 @@ struct CurlLibrary {
     CURL_FUNCTION(multi_poll);
     CURL_FUNCTION(multi_remove_handle);
     CURL_FUNCTION(slist_append);
+    CURL_FUNCTION(slist_free_all);
     CURL_FUNCTION(url);
     CURL_FUNCTION(url_cleanup);
     CURL_FUNCTION(url_get);

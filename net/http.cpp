@@ -78,13 +78,6 @@ void GiveBack(const Handles& handles)
     GetIdle().handles.push_back(handles);
 }
 
-curl_slist* GetHeaders()
-{
-    static curl_slist* const headers
-        = Curl().slist_append(Curl().slist_append(nullptr, "Accept: */*"), "Accept-Language: en-US,en;q=0.9");
-    return headers;
-}
-
 std::string Escape(char byte)
 {
     return '%' + ZString::FromUInt(uint8_t(byte), 16, 2, u'0').ToUtf8();
@@ -177,11 +170,12 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
         set(CURLOPT_CAINFO, certificates);
 
     set(CURLOPT_USERAGENT, "Corvinta plugin manager.");
-    set(CURLOPT_HTTPHEADER, GetHeaders());
+    AddHeader("Accept", "*/*");
+    AddHeader("Accept-Language", "en-US,en;q=0.9");
     set(CURLOPT_CONNECTTIMEOUT, 30L);
     set(CURLOPT_FAILONERROR, 1L);
     set(CURLOPT_FOLLOWLOCATION, 1L);
-    set(CURLOPT_MAXREDIRS, 5L);
+    SetRedirectLimit(5);
     set(CURLOPT_AUTOREFERER, 1L);
     set(CURLOPT_IPRESOLVE, long(CURL_IPRESOLVE_V4));
     set(CURLOPT_DNS_CACHE_TIMEOUT, 0L);
@@ -201,7 +195,22 @@ ZHttpRequest::~ZHttpRequest()
 {
     // The connections stay.
     Curl().easy_reset(m_transfer);
+    Curl().slist_free_all(m_headers);
     GiveBack({m_transfer, m_connections});
+}
+
+void ZHttpRequest::AddHeader(const ZString& name, const ZString& value)
+{
+    const std::string line = (name + ": " + value).ToUtf8();
+    if (line.find_first_of("\r\n") != line.npos)
+        throw ZException("A header of a request has only one line.", ZErrorCode::Transfer);
+    m_headers = Curl().slist_append(m_headers, line.c_str());
+    Curl().easy_setopt(m_transfer, CURLOPT_HTTPHEADER, m_headers);
+}
+
+void ZHttpRequest::SetRedirectLimit(int count)
+{
+    Curl().easy_setopt(m_transfer, CURLOPT_MAXREDIRS, long(count));
 }
 
 void ZHttpRequest::SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields)

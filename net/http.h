@@ -7,6 +7,7 @@
 
 class ZMemoryStream;
 class ZStream;
+struct curl_slist;
 
 // The message of the exception that an aborted transfer throws.
 inline constexpr const char* AbortedMessage = "Current download has been aborted.";
@@ -36,6 +37,10 @@ public:
     ZHttpRequest(const ZHttpRequest&) = delete;
     ZHttpRequest& operator=(const ZHttpRequest&) = delete;
 
+    // A header goes along to where the server redirects; "Authorization" and "Cookie" never to another host.
+    void AddHeader(const ZString& name, const ZString& value);
+    // More redirects than that are a failure.
+    void SetRedirectLimit(int count);
     // The request posts a form with these names and values. Names are sent as they are.
     void SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields);
     // The limit for the whole transfer. There is none by default: one that moves arrives, however slow it is.
@@ -67,6 +72,7 @@ private:
     std::function<bool()> m_isAborted;
     void* m_transfer;
     void* m_connections;
+    curl_slist* m_headers = nullptr;
     std::string m_form;
     std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(30);
     ZStream* m_target = nullptr;

@@ -11,11 +11,6 @@
 #include <algorithm>
 #include <map>
 
-static platform::FileStamp GetStamp(const ZString& path)
-{
-    return platform::GetFileStamp(ToSystemPath(path));
-}
-
 std::shared_ptr<ZPresetDatabase> ZPresetDatabase::Get(const ZString& productName, const ZString& explicitPath)
 {
     static auto& databases = *new std::map<ZString, std::weak_ptr<ZPresetDatabase>>;
@@ -42,12 +37,20 @@ ZPresetDatabase::ZPresetDatabase(ZString path, ZString productName, ZStringArray
 {
 }
 
+platform::FileStamp ZPresetDatabase::GetStamp() const
+{
+    platform::FileStamp stamp = platform::GetFileStamp(ToSystemPath(m_path));
+    for (auto path = m_fallbacks.begin(); stamp == platform::FileStamp() && path != m_fallbacks.end(); ++path)
+        stamp = platform::GetFileStamp(ToSystemPath(*path));
+    return stamp;
+}
+
 ZPresetRef ZPresetDatabase::GetRoot()
 {
-    if (m_stamp == GetStamp(m_path))
+    if (m_stamp == GetStamp())
         return m_root;
     const ZPresetFileLock lock;
-    m_stamp = GetStamp(m_path);
+    m_stamp = GetStamp();
     try {
         Content content = Read();
         const bool isPacked = content.isOwn && !content.isDamaged && CompactDatabase(content.root) > 0;
@@ -105,7 +108,7 @@ void ZPresetDatabase::Store(ZXmlItem& root)
     ZAtomicFileStream file(m_path);
     file.Write(bytes.GetData(), bytes.GetSize());
     file.Commit();
-    m_stamp = GetStamp(m_path);
+    m_stamp = GetStamp();
     SetRoot(std::move(root));
 }
 
@@ -117,7 +120,7 @@ void ZPresetDatabase::SetRoot(ZXmlItem root)
 
 void ZPresetDatabase::Warn(const ZString& message)
 {
-    const platform::FileStamp stamp = GetStamp(m_path);
+    const platform::FileStamp stamp = GetStamp();
     if (std::exchange(m_warnedStamp, stamp) != stamp)
         m_warning = message;
 }

@@ -50,6 +50,8 @@ private:
 
     ZPresetDatabase(ZString path, ZString productName, ZStringArray fallbacks);
 
+    // Of the file that holds the presets now.
+    platform::FileStamp GetStamp() const;
     Content Read();
     // Takes the tree, unless it throws.
     void Store(ZXmlItem& root);

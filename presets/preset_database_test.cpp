@@ -178,6 +178,10 @@ TEST_F(PresetDatabase, AFirstFileBeginsWithTheOlderOrTheSharedOne)
     ParsePresets(TwoPresets).SaveToFile(ZFile::CombinePath(GetDataPath_Global({}), "Shared.presets"));
     ParsePresets(TwoPresets).SaveToFile(ZFile::CombinePath(GetDataPath_Global({}), "Old.presets"));
     ParsePresets("<p><preset name='C' v='3'/></p>").SaveToFile(GetDataPath_File_User("Oldpresets.xml"));
+    m_database = ZPresetDatabase::Get("Later");
+    EXPECT_EQ(Shown(), "");
+    ParsePresets(TwoPresets).SaveToFile(ZFile::CombinePath(GetDataPath_Global({}), "Later.presets"));
+    EXPECT_EQ(Shown(), "A=1 B=2");
     // The administrator's drive is away.
     platform::testing::MakeLink(
         "no drive", ZFile::CombinePath(GetDataPath_Global({}), "Away.presets").ToUtf8().c_str());

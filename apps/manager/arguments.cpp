@@ -37,12 +37,12 @@ ZArguments::ZArguments(const ZStringArray& arguments)
         }
         if (bool ZArguments::* option = FindSwitch(argument)) {
             this->*option = true;
-            // People also write the names behind "/uninstall".
-            listMayFollow = option == &ZArguments::silentMode || option == &ZArguments::uninstallMode;
+            // People also write the names behind "/uninstall", or another switch between "/silent" and them.
+            listMayFollow |= option == &ZArguments::silentMode || (option == &ZArguments::uninstallMode && !list);
             continue;
         }
-        if (listMayFollow && !list)
-            list = argument;
+        if (listMayFollow)
+            list = list ? *list + u';' + argument : argument;
         else
             unknown.push_back(argument);
         listMayFollow = false;

@@ -11,6 +11,7 @@
 #include "net/website.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
+#include "runtime/module.h"
 #include <cstdlib>
 #include <cstring>
 
@@ -23,7 +24,7 @@ static ZString GetServerAddress()
 }
 
 // A folder that the user has put in the server's place, or an empty path.
-static ZString GetOverrideFolder(ZDialogs& dialogs)
+static ZString GetOverrideFolder(ZDialogs& dialogs, bool isSilent)
 {
     const ZString path = GetDataPath_File_User("!DownloaderOverride.xml");
     ZXmlItem root;
@@ -31,7 +32,10 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
         if (ZFile::Exists(path))
             root = LoadCheckedFromFile(path);
     } catch (const ZException& exception) {
-        dialogs.Error(EscapeXmlText(exception.GetMessage()));
+        const ZString problem = path + ": " + exception.GetMessage();
+        dialogs.Error(EscapeXmlText(problem));
+        if (isSilent)
+            ShowFatalError(problem);
     }
     return root.GetValue().ToText();
 }
@@ -50,7 +54,7 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
     , model(dataFolder, !arguments.cloudMode, recordFolder)
-    , server(GetServerAddress(), GetOverrideFolder(dialogs))
+    , server(GetServerAddress(), GetOverrideFolder(dialogs, mode.silent))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)
     , addons(model, services)
@@ -117,7 +121,7 @@ void ZManager::LoadCatalogue()
             mode.offline = true;
         }
     }
-    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode);
+    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode || !mode.silent);
     if (fetched.installerDefinition.GetSubItemCount())
         catalogue.installerDefinition = std::move(fetched.installerDefinition);
     // A removal needs no versions, but the model has no packages without a database.
@@ -160,11 +164,13 @@ ZString ZManager::KeepCatalogue()
 ZManager::Started ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
-    if (mode.offline && !offlineFolder.IsEmpty())
+    // With a window, loading begins an update, which would keep the removal from beginning.
+    if (mode.offline && !offlineFolder.IsEmpty() && (mode.silent || !arguments.uninstallMode))
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
         // The window stays open, and can install again.
-        installer.CheckForUpdates(false);
+        if (!mode.silent)
+            installer.CheckForUpdates(false);
         if (!installer.UninstallNamed(arguments.silentPluginList))
             return Started::NothingRemoved;
     } else if (model.GetCatalogue().HasDatabase()) {
@@ -173,12 +179,13 @@ ZManager::Started ZManager::RunStartupCommands()
             installer.ClearOldPackageFiles();
     }
     WriteToLog("\nStarting download thread ...");
+    if (!mode.silent)
+        worker.AddSource(
+            [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     WriteToLog("Download thread started.");
     if (mode.silent)
         return Started::Ready;
     showsAddons |= addons.LoadAddonsInstallList();
-    worker.AddSource(
-        [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
     return Started::Ready;
 }
@@ -220,7 +227,7 @@ bool ZManager::IsEnabled(Commands commands) const
 {
     const bool isRunning = installer.IsBusy();
     const bool isPreparing = offlinePreparation.IsRunning();
-    const bool isFree = !isRunning && !offlinePreparation.HasAddons();
+    const bool isFree = !isRunning && !offlinePreparation.IsFetchingPackages();
     switch (commands) {
     case Commands::Plugins: return isFree && CanInstall();
     case Commands::DeletePackages: return isFree;
@@ -314,7 +321,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
     // A new version of the program goes on where the old one has started it.
     ZXmlItem& settings = model.settings.packages;
     const bool isUpdated = !settings.GetAttributeText(OfflineStart).IsEmpty();
-    isReplaced = !mode.silent && !isUpdated && StartOfflineSetup(folder);
+    isReplaced = !mode.silent && !arguments.uninstallMode && !isUpdated && StartOfflineSetup(folder);
     settings.SetAttribute(OfflineStart, isReplaced ? folder : ZString());
     model.Save();
     if (isReplaced)
@@ -343,10 +350,7 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         services.RunBehindWait(news + "Updating now.", [&] {
             RequireRoom({{path, ZFile::GetSize(source)}}, setup.name);
-            if (ZFile::Exists(source + ".md5"))
-                CopyVerified(source, path, progress);
-            else
-                ZFile::Copy(source, path);
+            CopyOfflineFile(source, path, progress);
             LaunchSelfUpdateSetup(path, progress);
         });
         return true;
@@ -393,6 +397,8 @@ bool ZManager::TakeOfflineData(const ZString& folder)
         progress.Report("Loading of offline installation data was cancelled.", 0);
         return false;
     }
+    if (!problem.IsEmpty())
+        progress.Report(problem, 0);
     for (const ZString& text : {saveProblem, addonProblem, problem})
         if (!text.IsEmpty())
             ShowError(text);

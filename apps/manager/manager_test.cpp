@@ -579,6 +579,30 @@ TEST_F(ManagerTest, AddonsThatDontFitHoldUpNoOthers)
     EXPECT_EQ(TakeRequests(".zproduct"), "");
 }
 
+TEST_F(ManagerTest, WhoClosesTheWindowHearsLaterWhatDidntFit)
+{
+    ZFile::CreatePath(Path("m"));
+    const platform::testing::SmallDisk disk(Path("m").ToUtf8(), SpareRoom + (4 << 20));
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddAddon("Air", 1, 9 << 20);
+    server->AddAddon("Flute", 1);
+    server->Save();
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .stallAt = 0});
+    {
+        auto manager = Start("m");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+        EXPECT_FALSE(dialogs.HasSaid("for Air: "));
+    }
+    for (const bool isNews : {true, false}) {
+        auto manager = Start("m");
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_TRUE(WaitFor([&] { return manager->model.addons[1].IsInstalled() && !manager->worker.IsWorking(); }));
+        EXPECT_EQ(dialogs.HasSaid("for Air: "), isNews);
+    }
+}
+
 TEST_F(ManagerTest, TheFirstAddonNotesTheFolderForItsSounds)
 {
     ZFile::Delete(GpuSettings.GetPath());
@@ -822,8 +846,10 @@ TEST_F(ManagerTest, OnlyAnUpdateThatFailsIsNews)
 
 TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
 {
-    PublishFluteAndOboe(1);
+    for (int32_t version : {1, 2})
+        PublishFluteAndOboe(version);
     const ZString file = server->GetPath("Addons/Oboe_1.zproduct");
+    const ZString update = server->GetPath("Addons/Oboe_2.zproduct");
     const struct {
         const char* name;
         std::function<void(ZAddons&, ZAddon&)> ask;
@@ -840,10 +866,17 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallFiles({file});
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
         {"a download, then its removal",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.InstallAgain(oboe);
+                addons.Uninstall({"Flute", "Oboe"});
+            },
+            ""},
+        {"an update without the files before it, then its removal",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.InstallAgain(oboe);
+                addons.InstallFiles({update});
                 addons.Uninstall({"Flute", "Oboe"});
             },
             ""},
@@ -852,32 +885,53 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAgain(oboe);
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
         {"a removal, then all",
             [&](ZAddons& addons, ZAddon&) {
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAll();
             },
-            "Flute.wav=Flute 1;Oboe.wav=Oboe 1"},
+            "Flute.wav=Flute 2;Oboe.wav=Oboe 2"},
         {"a removal that ends before the answer",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.Uninstall({"Flute", "Oboe"});
                 dialogs.onQuestion = [&] { EXPECT_TRUE(WaitFor([&] { return !addons.IsBusy(); })); };
                 addons.InstallAgain(oboe);
             },
-            "Oboe.wav=Oboe 1"},
+            "Oboe.wav=Oboe 2"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         auto manager = Start("a");
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
-        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+        EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2;Oboe.wav=Oboe 2");
         c.ask(manager->addons, manager->model.addons[1]);
         EXPECT_TRUE(FinishAddons(*manager));
         EXPECT_EQ(Read("samples"), c.left);
         EXPECT_EQ(manager->model.addons[1].IsInstalled(), *c.left != 0);
     }
+}
+
+TEST_F(ManagerTest, AnAddonThatWasStoppedAfterInstallAllStaysAway)
+{
+    PublishFluteAndOboe(1);
+    std::atomic<bool> canGoOn = false;
+    http->AddFault({.path = "Flute_1.zproduct", .count = 1, .meanwhile = [&] { canGoOn.wait(false); }});
+    auto manager = Start("a");
+    ZAddon& oboe = manager->model.addons[1];
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Flute_1.zproduct").empty(); }));
+    // The folders have to be looked at again, when the download is over.
+    manager->addons.Switch(oboe);
+    manager->addons.Switch(oboe);
+    manager->addons.InstallAll();
+    EXPECT_TRUE(oboe.IsQueued());
+    manager->addons.Switch(oboe);
+    canGoOn = true;
+    canGoOn.notify_all();
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].IsInstalled() && !manager->worker.IsWorking(); }));
+    EXPECT_EQ(Read("samples"), "Flute.wav=Flute 1");
 }
 
 TEST_F(ManagerTest, AnAddonComesOnlyToFoldersThatAnswerAndDiffer)
@@ -1249,6 +1303,12 @@ TEST_F(ManagerTest, AddonsComeWhileNobodyAnswersABox)
         {"Install/change of selected plugins finished successfully.",
             [](ZManager& manager) { return manager.installer.InstallNamed({}); }},
         {"successfully created", [](ZManager& manager) { return manager.offlinePreparation.Start({}); }},
+        {"64bit VST plugins cannot be empty",
+            [](ZManager& manager) {
+                manager.model.options.SetVstFolder({});
+                manager.model.FindRow("ZTonewright")->SetSelected(true);
+                return !manager.installer.InstallChange();
+            }},
         {"has no package with the plugins",
             [](ZManager& manager) {
                 manager.model.FindRow("ZTonewright")->SetSelected(true);
@@ -1357,6 +1417,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     }
     EXPECT_TRUE(dialogs.HasSaid("/offline Try to delete the target folder: /"));
     EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
+    EXPECT_TRUE(manager->GetStatusText().StartsWith(u"The folder with offline installation data is incomplete"));
     // Nor does one whose catalogue can be read, but not used.
     Save("stick/ZInstallerDefinition.zbx", R"(<d><files path="BINEffects/binx64"/><category/></d>)");
     EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1395,6 +1456,25 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
         EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), content);
     }
     EXPECT_EQ(Load(Path("online/vst/Alpha.so")), "Alpha 17.01");
+}
+
+TEST_F(ManagerTest, OfflineDataHasTheVersionThatIsChosenWhenItsAddonsAreThere)
+{
+    for (const char* version : {"17.01", "17.02"})
+        server->AddPlugins({"Alpha"}, version);
+    server->AddAddon("Strings", 1);
+    server->Save();
+    {
+        auto manager = Start("online");
+        EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
+        manager->model.SetVersionIndex(0);
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    }
+    auto manager = Start("offline", false);
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_EQ(manager->model.GetVersionChoice().name, "17.01");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_EQ(Read("offline/vst"), "Alpha.so=Alpha 17.01");
 }
 
 TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
@@ -1547,6 +1627,19 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsComplete)
     EXPECT_TRUE(dialogs.HasSaid("ZHarborkeep_02_11_setup.bin&quot; belongs to 12345"));
 }
 
+TEST_F(ManagerTest, ASetupThatIsMissingHoldsUpNoOther)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    OfferSetup("02.11", "ZHarborkeep_02_11_setupmac.zip");
+    auto manager = Start("a");
+    manager->model.options.checkOffInstallerPC = manager->model.options.checkOffInstallerMac = true;
+    EXPECT_TRUE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("setup file: ZHarborkeep_02_11_setup.bin"));
+    EXPECT_TRUE(ZFile::Exists(Path("stick/ZHarborkeep_02_11_setupmac.zip")));
+}
+
 // As with a quota, of which the disk doesn't tell.
 TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 {
@@ -1572,17 +1665,24 @@ TEST_F(ManagerTest, AnOfflineAddonThatDoesntFitLeavesNothing)
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 {
     server->AddPlugins({"Alpha"}, "17.01");
+    server->AddAddon("Strings", 1);
     server->Save();
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.bin");
     Save("stick/ZHarborkeep_02_10_setup.bin", "old");
     Save("stick/ZHarborkeep_02_10_setup.bin.md5", "old");
     const ZString notes = Save("stick/How to start ZHarborkeep_02_10_setup.bin.txt", "mine");
+    TakeRequests("");
     PrepareOfflineData(true, {});
+    EXPECT_EQ(TakeRequests("setup.bin.md5"), "ZHarborkeep_02_11_setup.bin.md5 ");
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin")));
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.bin.md5")));
     EXPECT_TRUE(ZFile::Exists(notes));
     // It needs no list.
     ZFile::Copy(Path("stick/ZHarborkeep_02_11_setup.bin"), Path("stick/ZHarborkeep_99_12_setup.bin"));
+    // A window for a removal stays: the new version would have nothing to remove, and end.
+    const ZArguments removal({"/uninstall"});
+    EXPECT_TRUE(Start("b", false, removal)->LoadOfflineData(Path("stick")));
+    EXPECT_EQ(Start("b", false, removal)->model.addons.size(), 1u);
     {
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
@@ -1590,6 +1690,7 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
         EXPECT_EQ(Load(Path("started")), "/silent\n");
     }
     // The new version goes on with the same folder, once. A silent run only does so where it needs the catalogue.
+    EXPECT_TRUE(Start("a", false, removal)->model.rows.empty());
     EXPECT_TRUE(Start("a", false, ZArguments({"/silent"}))->model.rows.empty());
     EXPECT_FALSE(Start("a", false, ZArguments({"/silent", "/uninstall"}))->model.rows.empty());
     ZFile::DeleteFolder(Path("stick"));
@@ -1699,6 +1800,11 @@ TEST_F(ManagerTest, UpdatesItself)
             EXPECT_EQ(dialogs.HasSaid("The disk is full."), c.what == std::string("fails"));
         }
     }
+    OfferSetup("99.12", "s_setup.bin");
+    http->AddFault({.path = "s_setup.bin", .count = 1, .status = 404});
+    EXPECT_EQ(
+        Start("not there")->GetStatusText(), "Download error: HTTP response code said error \nsetup file: s_setup.bin");
+    EXPECT_TRUE(dialogs.said.empty());
     // Whoever starts the older program again gets the newer one at once.
     OfferSetup("99.12", "s_setup.bin");
     EXPECT_TRUE(Start("a")->isReplaced);
@@ -1884,6 +1990,56 @@ TEST_F(ManagerTest, TellsWhyAClickChangesNothing)
     manager->SetFormats({.vst = false, .vst3 = false});
     EXPECT_TRUE(dialogs.HasSaid("At least one"));
     EXPECT_EQ(manager->model.options.GetFormats(), (ZPluginFormats{.vst = false}));
+}
+
+TEST_F(ManagerTest, TellsWhatIsMissing)
+{
+    server->AddPlugins({"Alpha", "Trial"}, "17.01");
+    server->definition.GetSubItem("category").FindSubItemWhere("item", "name", "Trial")->SetAttribute("beta", 1);
+    server->AddAddon("Strings", 1);
+    server->addons.GetSubItem("item").SetAttribute("minversion", "17.02");
+    server->Save();
+    // Without the list of its versions the program works all the same.
+    http->AddFault({.path = "ZHARBORKEEPDATABASE.xml", .count = 1, .status = 404});
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    EXPECT_TRUE(dialogs.HasSaid("Could not download Harborkeep version list"));
+    http->AddFault({.path = "ZHARBORKEEPDATABASE.xml", .count = 1, .isEmpty = true});
+    auto manager = Start("b");
+    EXPECT_TRUE(dialogs.HasSaid("list of available Harborkeep versions is corrupt"));
+
+    manager->model.SetVersionIndex(manager->model.FindVersionChoice("Latest"));
+    manager->installer.ToggleSelection(*manager->model.FindRow("Trial"), true);
+    EXPECT_TRUE(dialogs.HasSaid("This plugin is currently in beta"));
+    EXPECT_EQ(manager->model.GetSelectedCount(), 0);
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(dialogs.HasSaid("you need to install at least version 17.02"));
+    EXPECT_FALSE(manager->model.addons[0].IsQueued());
+    manager->model.options.SetVstFolder({});
+    EXPECT_FALSE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_TRUE(dialogs.HasSaid("Folder for the 64bit VST plugins cannot be empty"));
+    EXPECT_EQ(Read("b/vst3"), "");
+    manager->model.options.SetOfflineFolder({});
+    EXPECT_FALSE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(dialogs.HasSaid("No target folder for offline installation data is set"));
+
+    // Of offline data that names no version, the newest fixed one is installed.
+    server->AddPlugins({"Alpha", "Trial"}, "17.03");
+    server->Save();
+    PrepareOfflineData(false, {});
+    ZXmlItem database = LoadCatalogueFile(Path("stick"), ZCatalogue::DatabaseFile);
+    database.RemoveAttribute("TargetVersion");
+    database.SaveToFile(Path("stick/ZINSTALLERDATABASE.zbx"), true);
+    Save("stick/ZHarborkeep_99_12_setup.bin", "");
+    manager = Start("c", false);
+    manager->model.options.checkAutoSelfUpdate = dialogs.agrees = false;
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(dialogs.HasSaid("A new version 99.12 of Harborkeep is available. Would you like to update now?"));
+    EXPECT_EQ(manager->model.GetVersionChoice().name, "17.03");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_EQ(Read("c/vst"), "Alpha.so=Alpha 17.03");
+    ZFile::DeleteFolder(Path("stick/PKG"));
+    EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(dialogs.HasSaid("missing folder with packages"));
 }
 
 TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)

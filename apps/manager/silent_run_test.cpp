@@ -66,11 +66,11 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_TRUE(HasTold("is not understood, so nothing has been done"));
     EXPECT_EQ(Read(Vst3), "");
     // A program may pass a switch of its own.
-    EXPECT_EQ(Run({"/silent", "Alpha", "/quiet"}), 0);
+    EXPECT_EQ(Run({"/silent", "/flcloud", "Alpha", "/quiet"}), 0);
     EXPECT_TRUE(HasTold("\"/quiet\" is not understood, and is ignored"));
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
     // Whatever exists of what is named is installed.
-    EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 5);
+    EXPECT_EQ(Run({"/silent", "Alpha; beta", "/silent", "Unknown"}), 5);
     EXPECT_EQ(Load(Path("errors")), "The catalogue has no plugin \"Unknown\". The plugins are: Alpha, Beta, Gamma.\n");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
     const std::string log = Load(DataPath("log.txt"));
@@ -87,6 +87,7 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     // For a host that takes VST3 only.
     EXPECT_EQ(Run({"/silent", "Gamma", "/flcloud"}), 0);
     EXPECT_EQ(Run({"/silent", "Beta", "/uninstall"}), 0);
+    EXPECT_EQ(Load(DataPath("log.txt")).find("Check for updates"), std::string::npos);
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Gamma.so=Gamma 17.02");
 
@@ -345,11 +346,15 @@ TEST_F(SilentRunTest, AFolderCanStandInForTheServer)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
-    Save("home/.config/Corvinta/!DownloaderOverride.xml", "<o>" + server->GetFolder().ToUtf8() + "</o>");
+    const char* replacement = "home/.config/Corvinta/!DownloaderOverride.xml";
+    Save(replacement, "<o>" + server->GetFolder().ToUtf8() + "</o>");
     SetOnline(false);
     EXPECT_EQ(Run({"/silent"}), 0);
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
     EXPECT_TRUE(http->TakeRequests().empty());
+    Save(replacement, "<o>");
+    EXPECT_EQ(Run({"/silent"}), 2);
+    EXPECT_TRUE(HasTold("!DownloaderOverride.xml"));
 }
 
 TEST_F(SilentRunTest, OnlyOneRunsAtATime)

@@ -11,15 +11,16 @@ ZFileStream::~ZFileStream()
 void ZFileStream::Open(const ZString& path, ZFileMode mode)
 {
     Close();
-    m_path = path;
-    if (path.IsEmpty())
+    if (!path.IsEmpty())
+        m_path = path;
+    if (m_path.IsEmpty())
         throw ZException("Empty filename cannot be created. This is an internal error.");
-    if (int error = m_file.Open(ToSystemPath(path), mode)) {
+    if (int error = m_file.Open(ToSystemPath(m_path), mode)) {
         const char* pattern = mode == ZFileMode::Create
             ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: "
               "\"{1}\"."
             : "File \"{0}\" could not be opened. Make sure that it exists.\nError: \"{1}\".";
-        throw ZException(ZFormat(pattern, path, file_support::DescribeError(error, {path})),
+        throw ZException(ZFormat(pattern, m_path, file_support::DescribeError(error, {m_path})),
             file_support::GetErrorCode(error, ZErrorCode::CannotOpen));
     }
     m_sizeAtOpen = GetSize();
@@ -29,7 +30,7 @@ void ZFileStream::OpenForAppend(const ZString& path)
 {
     // Only a missing file may be begun anew: one that can't be opened right now still holds what was written before.
     platform::FileStatus status;
-    const bool exists = platform::GetStatus(ToSystemPath(path), status) == 0;
+    const bool exists = platform::GetStatus(ToSystemPath(path.IsEmpty() ? m_path : path), status) == 0;
     Open(path, exists ? ZFileMode::Edit : ZFileMode::Create);
     Seek(0, ZSeekOrigin::End);
 }

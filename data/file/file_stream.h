@@ -15,7 +15,7 @@ public:
     // Closes silently: a writer calls Close() itself to learn whether everything arrived.
     ~ZFileStream() override;
 
-    // Closes the previous file first.
+    // Closes the previous file first. An empty path means the previous one.
     void Open(const ZString& path, ZFileMode mode = ZFileMode::Read);
     // Goes on at the end of the file, or begins a new one.
     void OpenForAppend(const ZString& path);

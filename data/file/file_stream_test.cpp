@@ -162,6 +162,15 @@ TEST_F(FileStream, AppendsOrBegins)
     }
 }
 
+TEST_F(FileStream, OpensItsFileAgainWithoutAPath)
+{
+    ZFileStream file(Save("file", "one"));
+    file.OpenForAppend("");
+    file.Write("two", 3);
+    file.Open("");
+    EXPECT_EQ(file.ReadLineText(), "onetwo");
+}
+
 TEST_F(FileStream, MappedFile)
 {
     ZMappedFileStream file(Save("file", "0123456789"));

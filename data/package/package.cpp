@@ -59,18 +59,20 @@ void CheckNames(const ZXmlItem& index)
             CheckPackedName(item.GetAttributeText(key));
 }
 
-// Reads a package file from a position on, beside other readers.
+using ReadAtFunction = std::function<int64_t(int64_t position, void* buffer, int64_t count)>;
+
+// Reads a package from a position on, beside other readers.
 class BlockStream : public ZStream {
 public:
-    BlockStream(ZFileStream& file, int64_t position)
-        : m_file(file)
+    BlockStream(const ReadAtFunction& readAt, int64_t position)
+        : m_readAt(readAt)
         , m_position(position)
     {
     }
 
     int64_t Read(void* buffer, int64_t count) override
     {
-        const int64_t delivered = m_file.ReadAt(m_position, buffer, count);
+        const int64_t delivered = m_readAt(m_position, buffer, count);
         m_position += delivered;
         return delivered;
     }
@@ -78,7 +80,7 @@ public:
     int64_t GetPosition() override { return m_position; }
 
 private:
-    ZFileStream& m_file;
+    const ReadAtFunction& m_readAt;
     int64_t m_position;
 };
 
@@ -86,16 +88,14 @@ private:
 class ItemStream : public ZStream {
 public:
     // The block ends before "end", or seems to.
-    ItemStream(ZFileStream& file, int64_t start, int64_t end, int64_t size, int32_t flags)
-        : m_file(file)
+    ItemStream(const ReadAtFunction& readAt, int64_t start, int64_t end, int64_t size, int32_t flags)
+        : m_readAt(readAt)
         , m_start(start)
         , m_end(end)
         , m_size(size)
         , m_flags(flags)
-        , m_block(file, start)
+        , m_block(readAt, start)
     {
-        if (!(flags & ZPackage_Compressed) && size > file.GetSize() - start)
-            ThrowReadError();
     }
 
     int64_t Read(void* buffer, int64_t count) override
@@ -154,7 +154,7 @@ private:
         const int64_t maxLength = std::min(m_end - m_start, m_size + m_size / 1000 + 100);
         const auto block = std::make_unique_for_overwrite<uint8_t[]>(size_t(maxLength));
         platform::PreferLargePages(block.get(), maxLength);
-        const int64_t length = m_file.ReadAt(m_start, block.get(), maxLength);
+        const int64_t length = m_readAt(m_start, block.get(), maxLength);
         if (m_flags & ZPackage_Scrambled) {
             uint8_t key = ScrambleStart;
             ScrambleBytes(block.get(), length, key);
@@ -162,7 +162,7 @@ private:
         return InflateAtOnce({block.get(), size_t(length)}, {static_cast<uint8_t*>(content), size_t(m_size)});
     }
 
-    ZFileStream& m_file;
+    const ReadAtFunction& m_readAt;
     const int64_t m_start;
     const int64_t m_end;
     const int64_t m_size;
@@ -269,19 +269,32 @@ ZPackage::~ZPackage() = default;
 void ZPackage::Open(const ZString& path)
 {
     m_file->Open(path);
-    const int64_t indexEnd = m_file->GetSize() - int64_t(sizeof(Trailer));
+    LoadIndex(*m_file);
+    m_readAt
+        = [this](int64_t position, void* buffer, int64_t count) { return m_file->ReadAt(position, buffer, count); };
+}
+
+void ZPackage::LoadIndex(ZStream& stream)
+{
+    m_readAt = [&stream, mutex = std::make_shared<std::mutex>()](int64_t position, void* buffer, int64_t count) {
+        std::lock_guard lock(*mutex);
+        stream.Seek(position);
+        return stream.Read(buffer, count);
+    };
+    m_size = stream.GetSize();
+    const int64_t indexEnd = m_size - int64_t(sizeof(Trailer));
     if (indexEnd < 0)
         ThrowReadError();
     Trailer trailer;
-    m_file->Seek(indexEnd);
-    m_file->ReadExactly(&trailer, sizeof trailer);
+    stream.Seek(indexEnd);
+    stream.ReadExactly(&trailer, sizeof trailer);
     CheckIndexSize(trailer.indexSize);
     if (trailer.indexSize > indexEnd)
         ThrowReadError();
 
     ZMemoryStream index;
-    m_file->Seek(indexEnd - trailer.indexSize);
-    m_file->CopyTo(index, trailer.indexSize);
+    stream.Seek(indexEnd - trailer.indexSize);
+    stream.CopyTo(index, trailer.indexSize);
     index.Seek(0);
     ZMemoryStream unpacked;
     if (trailer.flags & ZPackage_PackedIndex) {
@@ -311,12 +324,12 @@ std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
 {
     const int64_t start = item.GetAttribute("filestart").ToInt64();
     const int64_t size = item.GetAttribute("filesize").ToInt64();
-    if (start < 0 || start > m_file->GetSize() || size < 0)
+    if (start < 0 || start > m_size || size < 0 || (!(m_packageFlags & ZPackage_Compressed) && size > m_size - start))
         ThrowReadError();
     // The blocks lie one after the other.
     const auto end = std::ranges::upper_bound(m_blockEnds, start);
     return std::make_unique<ItemStream>(
-        *m_file, start, end == m_blockEnds.end() ? m_file->GetSize() : *end, size, m_packageFlags);
+        m_readAt, start, end == m_blockEnds.end() ? m_size : *end, size, m_packageFlags);
 }
 
 ZPackageSource MakeFileSource(const ZString& folder)

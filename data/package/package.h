@@ -33,6 +33,9 @@ public:
 
     // Throws when the file is no package, or a damaged one.
     void Open(const ZString& path);
+    // The same for a package that a stream holds from its start to its end. The stream must stay open, and is read by
+    // nobody else meanwhile.
+    void LoadIndex(ZStream& stream);
     int32_t GetPackageFlags() const { return m_packageFlags; }
     // Whether another user owns the file that is open, whatever lies at its path by now.
     bool BelongsToOthers() const;
@@ -43,6 +46,9 @@ public:
 
 private:
     std::unique_ptr<ZFileStream> m_file;
+    // Reads the package from a position on. Any thread.
+    std::function<int64_t(int64_t position, void* buffer, int64_t count)> m_readAt;
+    int64_t m_size = 0;
     int32_t m_packageFlags = 0;
     // The starts of all blocks and of the index, sorted.
     std::vector<int64_t> m_blockEnds;

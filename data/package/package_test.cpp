@@ -107,6 +107,21 @@ TEST_F(Package, RoundTripWithAllFlags)
     }
 }
 
+TEST_F(Package, OpensWhateverStreamHoldsIt)
+{
+    for (int32_t flags : {0, int32_t(ZPackage_Default)}) {
+        ZMemoryStream stream;
+        ZXmlItem index = Index({{"one", 1}, {"long", 3000000}});
+        WritePackage(index, stream, Source(), m_pool, flags);
+        ZPackage package;
+        package.LoadIndex(stream);
+        ExtractPackage(package, m_target);
+        for (int length : {1, 3000000})
+            EXPECT_TRUE(Read(ZFile::CombinePath(m_target, length == 1 ? "one" : "long")) == Content(length)) << flags;
+        ZFile::DeleteFolder(m_target);
+    }
+}
+
 // The whole content at once takes another way than its parts.
 TEST_F(Package, ContentIsReadInAnyParts)
 {

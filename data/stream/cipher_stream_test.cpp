@@ -53,7 +53,7 @@ TEST(CipherStream, DecryptsTheFirstLineOfAProtectedText)
         return ZMemoryStream(stored.data(), int64_t(stored.size())).ToBase64Text();
     };
     EXPECT_EQ(DecryptLine(protect("key"), "key"), u"p\u00E4ssword one");
-    EXPECT_EQ(DecryptLine(protect("Lanterns drift over calm bay.")), u"p\u00E4ssword one");
+    EXPECT_EQ(DecryptLine(protect(BuiltInCipherKey)), u"p\u00E4ssword one");
     EXPECT_EQ(DecryptLine("", "key"), "");
     EXPECT_THROW(DecryptLine("=", "key"), ZException);
 }

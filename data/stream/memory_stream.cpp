@@ -126,6 +126,8 @@ int64_t ZSizeStream::Read(void* buffer, int64_t count)
 
 void ZSizeStream::Seek(int64_t offset, ZSeekOrigin origin)
 {
+    if (!m_seekable && offset == m_position)
+        return;
     const int64_t target = ClampedTarget(offset, origin, m_position, m_size);
     if (m_seekable)
         m_inner.Seek(m_start + target);

@@ -180,6 +180,12 @@ TEST(SizeStream, StaysInItsWindow)
     EXPECT_EQ(buffer[0], '3');
     EXPECT_THROW(window.Write("abcd", 4), ZException);
     EXPECT_EQ(Text(inner), "0123ab6789");
+
+    // One that can't seek stays where it is, even when that is asked for in another way than by the position.
+    ZSizeStream forward(inner, 4, false);
+    forward.Read(buffer, 4);
+    EXPECT_NO_THROW(forward.Seek(4, ZSeekOrigin::Current));
+    EXPECT_THROW(forward.Seek(1), ZException);
 }
 
 TEST(HexStream, KeepsDigits)

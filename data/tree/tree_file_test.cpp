@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/stream/compressed_stream.h"
 #include "data/stream/memory_stream.h"
+#include "data/tree/xml_text.h"
 #include "foundation/text/exception.h"
 #include <gtest/gtest.h>
 
@@ -243,6 +244,42 @@ TEST(XmlText, Reading)
         SCOPED_TRACE(c.text);
         EXPECT_EQ(Outcome(c.text), c.outcome);
     }
+}
+
+TEST(XmlText, AHandlerReadsUntilItHasEnough)
+{
+    struct Handler : ZXmlParseHandler {
+        bool OnElement(const ZString& name, ZXmlAttributeList& attributes, bool isEnd) override
+        {
+            seen += (isEnd ? "/" : "") + name;
+            for (const ZXmlAttribute& attribute : attributes)
+                seen += " " + attribute.key.GetName() + "=" + attribute.value.ToText();
+            seen += ";";
+            return name == last;
+        }
+        bool OnText(ZString text) override
+        {
+            seen += "'" + text + "';";
+            return text == last;
+        }
+        ZString last, seen;
+    };
+    const struct {
+        const char* last;
+        const char* seen;
+    } cases[] = {
+        {"", "a x=1;' y z ';b;/b;' ';c;'&';/c;/a;"},
+        {"b", "a x=1;' y z ';b;"},
+        {"&", "a x=1;' y z ';b;/b;' ';c;'&';"},
+    };
+    for (auto& c : cases) {
+        Handler handler;
+        handler.last = c.last;
+        EXPECT_TRUE(ParseXmlText("<?xml version=\"1.0\"?><a x=\"1\">\n y\t z\n<b/> <c>&amp;</c></a>", handler));
+        EXPECT_EQ(handler.seen, c.seen);
+    }
+    Handler handler;
+    EXPECT_FALSE(ParseXmlText("", handler));
 }
 
 TEST(XmlText, HugeTextsAreNotRecoded)

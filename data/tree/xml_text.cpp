@@ -1,3 +1,4 @@
+#include "data/tree/xml_text.h"
 #include "data/stream/compressed_stream.h"
 #include "data/stream/text_encoding.h"
 #include "data/tree/stored_tree.h"
@@ -40,9 +41,9 @@ std::string NormalizeLines(std::string text)
 
 class XmlTextReader {
 public:
-    XmlTextReader(std::string_view text, ZXmlItem& root)
+    XmlTextReader(std::string_view text, ZXmlParseHandler& handler)
         : m_source(text)
-        , m_root(root)
+        , m_handler(handler)
     {
         if (text.starts_with("\xEF\xBB\xBF"))
             text.remove_prefix(3);
@@ -51,25 +52,20 @@ public:
         Begin(text);
     }
 
-    // Gives whether the root's end was met.
+    // Gives whether there was any markup.
     bool Read()
     {
         bool anyMarkup = false;
-        while (!m_complete) {
+        while (!m_isDone) {
             const char* start = m_at;
             m_at = std::find(m_at, m_end, '<');
-            AddText({start, m_at}, true);
-            if (m_at == m_end)
+            if (AddText({start, m_at}, false) || m_at == m_end)
                 break;
             ++m_at;
             ReadMarkup();
             anyMarkup = true;
         }
-        if (!anyMarkup)
-            throw ZException("Error parsing a XML file.");
-        if (m_root.GetName().IsEmpty())
-            throw ZException("The XML does not contain any elements.");
-        return m_complete;
+        return anyMarkup;
     }
 
 private:
@@ -122,7 +118,7 @@ private:
             const std::string_view name = NextToken();
             if (NextSpecial() != '>')
                 ThrowInvalid(ZFormat("Invalid closing element syntax. '{0}'", ZString::FromUtf8(name)));
-            CloseElement(m_elementNames.Get(name, ZString::FromUtf8).GetName());
+            EndElement(m_elementNames.Get(name, ZString::FromUtf8).GetName());
         } else if (first == '!') {
             ++m_at;
             ReadDeclaration();
@@ -141,7 +137,7 @@ private:
             const ZString keyword = ZString::FromUtf8(ReadUntil("["));
             const std::string_view content = ReadUntil("]]>");
             if (EqualNoCaseFolded(keyword, u"CDATA"))
-                AddText(content, false);
+                AddText(content, true);
         } else {
             ReadUntil(kind == '-' ? "-->" : ">");
         }
@@ -166,14 +162,14 @@ private:
             kind = ReadAttributes(attributes);
         } catch (const ZException&) {
             // Settings are attributes of the root: whoever reads a damaged file gets those before the damage.
-            if (!m_current)
-                OpenElement(elementName, std::move(attributes));
+            if (!m_depth)
+                BeginElement(elementName, attributes);
             throw;
         }
         if (kind.begins)
-            OpenElement(elementName, std::move(attributes));
-        if (kind.ends)
-            CloseElement(elementName);
+            BeginElement(elementName, attributes);
+        if (kind.ends && !m_isDone)
+            EndElement(elementName);
     }
 
     struct TagKind {
@@ -223,57 +219,39 @@ private:
         return value.find('&') == value.npos ? text : UnescapeXmlText(text);
     }
 
-    void OpenElement(const ZString& name, ZXmlAttributeList attributes)
+    void BeginElement(const ZString& name, ZXmlAttributeList& attributes)
     {
         m_limits.AddItem(m_depth++);
-        if (m_current) {
-            m_current = &m_current->AddSubItem(name);
-        } else {
-            m_current = &m_root;
-            m_root.SetName(name);
-        }
-        m_current->GetAttributes() = std::move(attributes);
+        m_isDone = m_handler.OnElement(name, attributes, false);
     }
 
-    void CloseElement(const ZString& name)
+    void EndElement(const ZString& name)
     {
-        if (!m_current || !EqualNoCaseFolded(m_current->GetName(), name))
-            ThrowInvalid("Invalid closing element name.");
-        m_complete = m_current == &m_root;
-        m_current = m_current->GetParent();
+        ZXmlAttributeList none;
+        m_isDone = m_handler.OnElement(name, none, true);
         --m_depth;
     }
 
-    // Each run of white space counts as one blank, and none at the ends.
-    void AddText(std::string_view raw, bool decodeEntities)
+    // Gives whether the handler has enough.
+    bool AddText(std::string_view raw, bool isMarkedSection)
     {
-        while (!raw.empty() && IsSpace(raw.front()))
-            raw.remove_prefix(1);
-        while (!raw.empty() && IsSpace(raw.back()))
-            raw.remove_suffix(1);
-        if (raw.empty())
-            return;
+        // As between most tags.
+        if (std::ranges::all_of(raw, IsSpace))
+            return !raw.empty() && !isMarkedSection && m_handler.OnText(" ");
         std::string collapsed;
         collapsed.reserve(raw.size());
-        for (size_t i = 0; i < raw.size(); ++i) {
-            if (!IsSpace(raw[i]))
-                collapsed += raw[i];
-            else if (!IsSpace(raw[i + 1]))
+        for (const char c : raw) {
+            if (!IsSpace(c))
+                collapsed += c;
+            else if (collapsed.empty() || collapsed.back() != ' ')
                 collapsed += ' ';
         }
         ZString text = ZString::FromUtf8(collapsed);
-        if (decodeEntities) {
-            text = UnescapeXmlText(text);
+        if (isMarkedSection)
             text.Trim();
-            if (text.IsEmpty())
-                return;
-        }
-        if (!m_current)
-            throw ZException(ZFormat("Text outside of any element. '{0}'", text.Left(32)));
-        if (m_current->GetValue().IsEmpty())
-            m_current->SetValue(std::move(text));
         else
-            m_current->GetValue().AppendText(" " + text);
+            text = UnescapeXmlText(text);
+        return !text.IsEmpty() && m_handler.OnText(std::move(text));
     }
 
     // What begins with the next line is in that encoding. A document has one. Other programs may write its name in
@@ -307,17 +285,65 @@ private:
 
     // Empty when it has been decoded.
     std::string_view m_source;
-    ZXmlItem& m_root;
-    ZXmlItem* m_current = nullptr;
+    ZXmlParseHandler& m_handler;
     int32_t m_depth = 0;
     TreeLimits m_limits;
     NameCache m_elementNames, m_attributeNames;
-    bool m_complete = false;
+    bool m_isDone = false;
     // The text where it differs from the source. Both stay, since the caches refer to them.
     std::string m_lines, m_decoded;
     const char* m_begin;
     const char* m_at;
     const char* m_end;
+};
+
+class TreeBuilder : public ZXmlParseHandler {
+public:
+    explicit TreeBuilder(ZXmlItem& root)
+        : m_root(root)
+    {
+    }
+
+    // Whether the root's end was met.
+    bool IsComplete() const { return m_isComplete; }
+
+    bool OnElement(const ZString& name, ZXmlAttributeList& attributes, bool isEnd) override
+    {
+        if (isEnd) {
+            if (!m_current || !EqualNoCaseFolded(m_current->GetName(), name))
+                ThrowInvalid("Invalid closing element name.");
+            m_isComplete = m_current == &m_root;
+            m_current = m_current->GetParent();
+            return m_isComplete;
+        }
+        if (m_current) {
+            m_current = &m_current->AddSubItem(name);
+        } else {
+            m_current = &m_root;
+            m_root.SetName(name);
+        }
+        m_current->GetAttributes() = std::move(attributes);
+        return false;
+    }
+
+    bool OnText(ZString text) override
+    {
+        text.Trim();
+        if (text.IsEmpty())
+            return false;
+        if (!m_current)
+            throw ZException(ZFormat("Text outside of any element. '{0}'", text.Left(32)));
+        if (m_current->GetValue().IsEmpty())
+            m_current->SetValue(std::move(text));
+        else
+            m_current->GetValue().AppendText(" " + text);
+        return false;
+    }
+
+private:
+    ZXmlItem& m_root;
+    ZXmlItem* m_current = nullptr;
+    bool m_isComplete = false;
 };
 
 // The tag up to its end, which depends on what follows.
@@ -395,10 +421,20 @@ void WriteCompact(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 
 } // namespace
 
+bool ParseXmlText(std::string_view text, ZXmlParseHandler& handler)
+{
+    return XmlTextReader(text, handler).Read();
+}
+
 bool ParseXmlText(std::string_view text, ZXmlItem& tree)
 {
     tree.Clear();
-    return XmlTextReader(text, tree).Read();
+    TreeBuilder builder(tree);
+    if (!ParseXmlText(text, builder))
+        throw ZException("Error parsing a XML file.");
+    if (tree.GetName().IsEmpty())
+        throw ZException("The XML does not contain any elements.");
+    return builder.IsComplete();
 }
 
 void ZXmlItem::LoadXmlText(ZStream& stream)

@@ -266,6 +266,15 @@ TEST_P(Oscillators, KeepTheirBits)
     }
 }
 
+TEST_P(Oscillators, AnUnknownTypeLeavesTheOutputAndNeedsNoParameters)
+{
+    const Floats phases(20);
+    Floats out(20, 9);
+    kernels.runOscillatorType(
+        MakeNoiseWavetable(), ZOscillatorType(ZOscillatorTypeCount), out.data(), phases.data(), nullptr, 30, 20, false);
+    EXPECT_EQ(out, Floats(20, 9));
+}
+
 TEST_P(Oscillators, ParametersAreCountedFromTheStartOfTheCall)
 {
     constexpr int count = 1003;

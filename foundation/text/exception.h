@@ -22,8 +22,9 @@ enum class ZErrorCode : int32_t {
 // The one exception type of the application. The message is complete and is shown to the user as it stands.
 class ZException {
 public:
-    explicit ZException(ZString message, ZErrorCode code = ZErrorCode::General)
-        : m_message(std::move(message))
+    explicit ZException(ZString message, ZErrorCode code = ZErrorCode::General, ZString context = {})
+        : m_context(std::move(context))
+        , m_message(std::move(message))
         , m_code(code)
     {
     }
@@ -31,8 +32,11 @@ public:
 
     const ZString& GetMessage() const { return m_message; }
     ZErrorCode GetCode() const { return m_code; }
+    // Where it happened, for whoever catches it; users don't see it.
+    const ZString& GetContext() const { return m_context; }
 
 private:
+    ZString m_context;
     ZString m_message;
     ZErrorCode m_code;
 };

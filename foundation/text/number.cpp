@@ -3,7 +3,7 @@
 #include <limits>
 #include <string>
 
-int64_t ParseInt(std::u16string_view text, bool hexadecimal, size_t* read)
+int64_t ParseInt(std::u16string_view text, uint32_t base, size_t* read)
 {
     const bool negative = text.starts_with(u'-');
     size_t i = negative;
@@ -11,12 +11,12 @@ int64_t ParseInt(std::u16string_view text, bool hexadecimal, size_t* read)
     for (; i < text.size(); ++i) {
         const char16_t c = text[i];
         const char16_t lower = c | 32;
-        if (c >= '0' && c <= '9')
-            value = value * (hexadecimal ? 16 : 10) + (c - u'0');
-        else if (hexadecimal && lower >= 'a' && lower <= 'f')
-            value = value * 16 + (lower - u'a' + 10);
-        else
+        const uint32_t digit = c >= '0' && c <= '9' ? c - u'0'
+            : lower >= 'a' && lower <= 'f'          ? lower - u'a' + 10
+                                                    : base;
+        if (digit >= base)
             break;
+        value = value * base + digit;
     }
     if (read)
         *read = i;

@@ -5,22 +5,25 @@ TEST(Number, ReadsIntegers)
 {
     const struct {
         const char16_t* text;
-        bool hexadecimal;
+        uint32_t base;
         int64_t expected;
         size_t read;
     } cases[] = {
-        {u"12abc", false, 12, 2},
-        {u"-5", false, -5, 2},
-        {u"-", false, 0, 1},
-        {u"", false, 0, 0},
-        {u" 5", false, 0, 0},
-        {u"1Fg", true, 31, 2},
-        {u"-fF", true, -255, 3},
-        {u"9223372036854775808", false, INT64_MIN, 19},
+        {u"12abc", 10, 12, 2},
+        {u"-5", 10, -5, 2},
+        {u"-", 10, 0, 1},
+        {u"", 10, 0, 0},
+        {u" 5", 10, 0, 0},
+        {u"1Fg", 16, 31, 2},
+        {u"-fF", 16, -255, 3},
+        {u"1012", 2, 5, 3},
+        {u"7b:", 12, 95, 2},
+        {u"7c", 12, 7, 1},
+        {u"9223372036854775808", 10, INT64_MIN, 19},
     };
     for (auto& c : cases) {
         size_t read;
-        EXPECT_EQ(ParseInt(c.text, c.hexadecimal, &read), c.expected);
+        EXPECT_EQ(ParseInt(c.text, c.base, &read), c.expected);
         EXPECT_EQ(read, c.read);
     }
     EXPECT_EQ(int8_t(ParseInt(u"300")), 44);

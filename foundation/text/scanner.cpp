@@ -54,7 +54,7 @@ bool ZTextScanner::ReadInt(int64_t& value)
     if (!field)
         return false;
     size_t read;
-    value = ParseInt(field->text, field->hexadecimal, &read);
+    value = ParseInt(field->text, field->hexadecimal ? 16 : 10, &read);
     if (read)
         ++m_nextField;
     else
@@ -65,7 +65,7 @@ bool ZTextScanner::ReadInt(int64_t& value)
 ZTextScanner& ZTextScanner::GetInt64(int64_t& out)
 {
     if (const Field* field = NextField()) {
-        out = ParseInt(field->text, field->hexadecimal);
+        out = ParseInt(field->text, field->hexadecimal ? 16 : 10);
         ++m_nextField;
     }
     return *this;

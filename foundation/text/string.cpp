@@ -533,20 +533,20 @@ bool operator==(const ZString& a, const char* latin1)
         && std::equal(b.begin(), b.end(), a.begin(), [](char x, char16_t y) { return uint8_t(x) == y; });
 }
 
-void Split(const ZString& text, char16_t separator, ZStringArray& out)
+void Split(const ZString& text, std::u16string_view separator, ZStringArray& out, const ZString& empty)
 {
     int32_t position = 0;
     while (position < text.Length()) {
-        if (text[position] == separator) {
-            out.emplace_back();
-            ++position;
+        if (text.View().substr(position).starts_with(separator)) {
+            out.push_back(empty);
+            position += int32_t(separator.size());
             continue;
         }
         int32_t end = text.Find(separator, position);
         if (end < 0)
             end = text.Length();
         out.push_back(text.Mid(position, end - position));
-        position = end + 1;
+        position = end + int32_t(separator.size());
     }
 }
 

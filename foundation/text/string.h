@@ -189,8 +189,13 @@ private:
 using ZStringArray = std::vector<ZString>;
 
 // Appends the fields of the text to out. A separator right after a field only ends it; one at the very start, and each
-// further one after the one that ended a field, gives an empty field: "a;;b;" has the fields "a", "", "b".
-void Split(const ZString& text, char16_t separator, ZStringArray& out);
+// further one after the one that ended a field, gives an empty field: "a;;b;" has the fields "a", "", "b". An empty
+// field is given as that text.
+void Split(const ZString& text, std::u16string_view separator, ZStringArray& out, const ZString& empty = {});
+inline void Split(const ZString& text, char16_t separator, ZStringArray& out, const ZString& empty = {})
+{
+    Split(text, std::u16string_view(&separator, 1), out, empty);
+}
 ZString Join(const ZStringArray& texts, std::u16string_view separator);
 
 inline char16_t FoldAscii(char16_t c)

@@ -6,6 +6,7 @@
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/testing/control_test.h"
+#include "gui/describe/description.h"
 
 using ButtonTest = ControlTest;
 
@@ -100,6 +101,23 @@ TEST_F(ButtonTest, SwitchesShareAVariable)
         Click(*buttons[clicked]);
         EXPECT_EQ(mode, expected);
         EXPECT_EQ(buttons[1]->GetCaption().color, mode == 1 ? ZStdColor::Green : ZStdColor::Red);
+    }
+}
+
+TEST_F(ButtonTest, OnlyAFramedSwitchIsColoredAndNoneIsThePrimaryCommand)
+{
+    // Gives controls the reader of descriptions.
+    ZGuiTypeRegistry::Get();
+    ZXmlItem description;
+    description.SetAttribute("font", "large2");
+    description.SetAttribute("switchable", true);
+    description.SetAttribute("buttoncolored", true);
+    auto& button = Add<ZButton>("Mode", "Mode");
+    for (const bool isFramed : {true, false}) {
+        description.SetAttribute("showbackground", isFramed);
+        button.ReadDescription(description);
+        EXPECT_FALSE(button.GetStyleState().isPrimary);
+        EXPECT_EQ(button.GetCaption().color, isFramed ? ZStdColor::Red : ZStdColor::Text);
     }
 }
 
@@ -386,12 +404,18 @@ TEST_F(ControlTest, LinkedControlsFollowEachOther)
     bool isOn = false;
     auto& box = Add<ZCheckBox>("Box", "Box", &isOn);
     auto& twin = Add<ZCheckBox>("Twin", "Twin", &isOn);
+    box.followsStateRestored = true;
     box.LinkToControl(twin);
     box.LinkToControl(twin);
     Open();
-    const int& changes = Count(box.OnChange);
-    Click(twin);
-    EXPECT_EQ(changes, 1);
+    const int &changes = Count(box.OnChange), &restored = Count(box.OnStateRestored);
+    twin.Toggle();
+    twin.Toggle();
+    EXPECT_EQ(changes, 2);
+    Tick();
+    EXPECT_EQ(changes, 3) << "one from the queue";
+    twin.OnStateRestored.ExecuteImmediately({&twin});
+    EXPECT_EQ(restored, 1);
     MoveTo(box);
     TakePainted(twin);
     box.Toggle();

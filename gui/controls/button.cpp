@@ -57,7 +57,7 @@ void ZButton::ReadDescription(const ZXmlItem& item)
     if (item.HasAttribute("showbackground"))
         SetFramed(item.GetAttributeBool("showbackground"));
     // Descriptions have no attribute for it: a large font marks the main command.
-    isPrimary = font >= ZStdFont::Large2;
+    isPrimary = font >= ZStdFont::Large2 && !switchable;
 }
 
 void ZButton::Click(ZPoint position, ZModifiers modifiers)
@@ -143,7 +143,7 @@ void ZButton::ClearSwitchedCaption()
 ZCaption ZButton::GetCaption(ZDrawerStyle* style, ZSize room)
 {
     ZCaption caption = GetFace(style, room);
-    if (switchable && colored)
+    if (switchable && colored && controlType != ZControlType::NoBackground)
         caption.color = IsSwitched() ? ZStdColor::Green : ZStdColor::Red;
     return caption;
 }
@@ -359,13 +359,24 @@ ZButton& AddLayoutButton(ZControl& window, ZCaption caption, int32_t modalValue,
     return button;
 }
 
-ZOkAndCancel AddCancelButton(ZControl& window, ZModalResult defaultButton)
+static ZButton& AddStandardButton(
+    ZControl& window, ZStdButton kind, ZModalResult result, bool isDefault, const ZCaption& caption)
+{
+    ZButton& button = AddLayoutButton(window, GetStandardCaption(kind), result, isDefault);
+    if (!caption.IsEmpty())
+        button.SetCaption(caption);
+    return button;
+}
+
+ZOkAndCancel AddCancelButton(
+    ZControl& window, ZModalResult defaultButton, const ZCaption& okCaption, const ZCaption& cancelCaption)
 {
     ZLayout& bar = window.AddLayout<ZSideLayout>(ZSide::Bottom);
-    const auto add = [&](ZStdButton kind, ZModalResult result) -> ZButton& {
-        return AddLayoutButton(window, GetStandardCaption(kind), result, result == defaultButton);
+    const auto add = [&](ZStdButton kind, ZModalResult result, const ZCaption& caption) -> ZButton& {
+        return AddStandardButton(window, kind, result, result == defaultButton, caption);
     };
-    const ZOkAndCancel buttons{add(ZStdButton::Ok, ZModal_Ok), add(ZStdButton::Cancel, ZModal_Cancel)};
+    const ZOkAndCancel buttons{
+        add(ZStdButton::Ok, ZModal_Ok, okCaption), add(ZStdButton::Cancel, ZModal_Cancel, cancelCaption)};
     window.MoveLayoutToFront(bar);
     return buttons;
 }
@@ -373,9 +384,7 @@ ZOkAndCancel AddCancelButton(ZControl& window, ZModalResult defaultButton)
 static ZButton& AddSingleButton(ZControl& window, ZStdButton kind, const ZCaption& caption)
 {
     ZLayout& bar = window.AddLayout<ZSideLayout>(ZSide::Bottom);
-    ZButton& button = AddLayoutButton(window, GetStandardCaption(kind), ZModal_Ok, true);
-    if (!caption.IsEmpty())
-        button.SetCaption(caption);
+    ZButton& button = AddStandardButton(window, kind, ZModal_Ok, true, caption);
     window.MoveLayoutToFront(bar);
     return button;
 }

@@ -139,8 +139,10 @@ struct ZOkAndCancel {
     ZButton& ok;
     ZButton& cancel;
 };
-// A bar with "Ok" and "Cancel". The default button is the one with that result, if any.
-ZOkAndCancel AddCancelButton(ZControl& window, ZModalResult defaultButton = ZModal_Ok);
+// A bar with "Ok" and "Cancel", or with the captions in their place. The default button is the one with that result, if
+// any.
+ZOkAndCancel AddCancelButton(ZControl& window, ZModalResult defaultButton = ZModal_Ok, const ZCaption& okCaption = {},
+    const ZCaption& cancelCaption = {});
 // A bar with one default button, which ends the window with ZModal_Ok. A caption replaces "Close" or "Ok".
 ZButton& AddCloseButton(ZControl& window, const ZCaption& caption = {});
 ZButton& AddOkButton(ZControl& window, const ZCaption& caption = {});

@@ -1,5 +1,5 @@
 #include "data/tree/xml_item.h"
-#include "gui/controls/button.h"
+#include "gui/controls/list_box.h"
 #include "gui/controls/scroll_bar.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/controls/splitter.h"
@@ -133,6 +133,70 @@ TEST_F(ControlTest, ASplitterKeepsProportionsAndMinimalSizes)
     Drag(splitter, ZPoint{width + 32, 20}, {400, 0});
     EXPECT_EQ(cells[1]->GetWidth(), 40);
     EXPECT_EQ(cells[1]->GetWindowPosition().x + 40, Window().GetWidth());
+}
+
+TEST_F(ControlTest, FixedColumnsShareTheRoomToTheLastPixel)
+{
+    auto& splitter = AddClient<ZSplitter>("Splitter");
+    splitter.SetColumns(3);
+    splitter.border = 0;
+    ZControl* cells[3];
+    for (int32_t column = 0; column < 3; ++column) {
+        splitter.SetCellControl(column, 0, cells[column] = new ZPanel(&splitter, "Cell", false));
+        splitter.GetLine(ZAxis::Horizontal, column).stretchable = false;
+    }
+    Open({100 + 2 * splitter.GetStyle().GetMetric(ZStdMetric::VSplitterSize), 50});
+    EXPECT_EQ(cells[0]->GetWidth(), 33);
+    EXPECT_EQ(cells[1]->GetWidth(), 33);
+    EXPECT_EQ(cells[2]->GetWidth(), 34);
+}
+
+TEST_F(ControlTest, ControlsShareTheirStateWithTheProgram)
+{
+    int32_t tab = 1, row = 2;
+    double width = 300, committedWidth = 0;
+    auto& tabs = Add<ZTabSet>("Tabs");
+    ZPanel* pages[3];
+    for (ZPanel*& page : pages)
+        tabs.AddTab("Page", page = &Add<ZPanel>("Page"));
+    tabs.SetSelectedTab(&tab);
+    EXPECT_TRUE(pages[1]->IsVisible());
+    auto& list = Add<ZListBox>("List");
+    list.minVisibleRows = 3;
+    for (const char* text : {"a", "b", "c"})
+        list.items.Add(text);
+    list.SelectItem(&row);
+    auto& splitter = AddClient<ZSplitter>("Splitter");
+    splitter.SetColumns(2);
+    ZSplitter::Line& column = splitter.GetLine(ZAxis::Horizontal, 0);
+    column.size.Bind(&width);
+    column.committedSize.Bind(&committedWidth);
+    splitter.GetLine(ZAxis::Horizontal, 1).size.Set(100);
+    Open();
+    EXPECT_GT(width, splitter.GetWidth() / 2);
+
+    // What the user does.
+    Click(tabs, tabs.GetTabRect(2).TopLeft() + ZPoint{5, 5});
+    EXPECT_EQ(tab, 2);
+    Click(list, list.GetItemRect(0).TopLeft() + ZPoint{5, 5});
+    EXPECT_EQ(row, 0);
+    const double before = width;
+    Press(splitter, ZPoint{int32_t(width) + 3, 20});
+    MoveBy({-30, 0});
+    EXPECT_EQ(width, before - 30);
+    EXPECT_EQ(committedWidth, 0);
+    Release();
+    EXPECT_EQ(committedWidth, width);
+
+    // What the program does.
+    tab = row = 7;
+    tabs.Refresh();
+    list.Refresh();
+    EXPECT_TRUE(pages[2]->IsVisible());
+    EXPECT_EQ(list.GetCurrentItem()->GetText(), "c");
+    tabs.SetSelectedTab(0);
+    list.SelectItem(0);
+    EXPECT_EQ(tab + row, 0);
 }
 
 TEST_F(ControlTest, TheBarsOfASplitterReachItsEdgesAndCross)

@@ -43,18 +43,20 @@ int32_t ZListBox::FindItemByText(const ZString& text) const
 
 // --- Selection ---
 
-void ZListBox::SelectItem(int32_t index, bool notify)
+void ZListBox::SelectItem(const ZValueBinding<int32_t>& index, bool notify)
 {
-    if (!items.HasIndex(index))
+    if (!items.HasIndex(index.Get()))
         return;
-    m_anchor = index;
-    if (index == m_current)
+    const int32_t former = GetCurrentIndex();
+    m_current.Assign(index);
+    m_anchor = GetCurrentIndex();
+    if (m_anchor == former)
         return;
-    InvalidateItem(std::exchange(m_current, index));
-    InvalidateItem(index);
+    InvalidateItem(former);
+    InvalidateItem(m_anchor);
     if (notify)
         OnSelectionChange.Post({this});
-    ScrollIntoView(index);
+    ScrollIntoView(m_anchor);
 }
 
 void ZListBox::SetSelection(int32_t index, bool notify)
@@ -187,13 +189,14 @@ ZSize ZListBox::GetContentMinimalSize()
 
 void ZListBox::UpdateCells()
 {
-    while (skipsDisabled && items.HasIndex(m_current) && !items[m_current].isEnabled)
-        ++m_current;
+    int32_t current = std::max(GetCurrentIndex(), 0);
+    while (skipsDisabled && items.HasIndex(current) && !items[current].isEnabled)
+        ++current;
     const int32_t last = std::max(GetCount() - 1, 0);
-    m_current = std::min(m_current, last);
+    m_current.Set(std::min(current, last));
     m_anchor = std::min(m_anchor, last);
     if (multiSelect && keepsSelection && std::ranges::none_of(items, &ZListItem::isSelected))
-        SetItemSelected(m_current, true);
+        SetItemSelected(GetCurrentIndex(), true);
     MeasureRows();
     SetColumns(ChooseColumnCount());
 }
@@ -209,7 +212,7 @@ void ZListBox::OnStyleChanged()
 ZRect ZListBox::GetItemRect(int32_t index) const
 {
     const ZRect cell = ZListView::GetItemRect(index);
-    if (index != m_current || !IsCarryingItem() || cell.IsEmpty())
+    if (index != GetCurrentIndex() || !IsCarryingItem() || cell.IsEmpty())
         return cell;
     const ZPoint distance = m_press->pointer - *m_press->grip - cell.TopLeft();
     return cell + ZPoint{GetColumns() > 1 ? distance.x : 0, distance.y};

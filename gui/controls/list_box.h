@@ -1,6 +1,7 @@
 #pragma once
 #include "gui/controls/list_item.h"
 #include "gui/controls/list_view.h"
+#include "gui/core/binding.h"
 
 // The record of an event about an item. It keeps the item alive, also when the list has dropped it since.
 struct ZListItemArgs : ZEventArgs {
@@ -50,14 +51,17 @@ public:
 
     int32_t GetCount() const override { return items.GetCount(); }
     // 0 in an empty list.
-    int32_t GetCurrentIndex() const { return m_current; }
+    int32_t GetCurrentIndex() const { return m_current.Get(); }
     // Null in an empty list.
-    ZListItem* GetCurrentItem() const { return items.HasIndex(m_current) ? &items[m_current] : nullptr; }
+    ZListItem* GetCurrentItem() const
+    {
+        return items.HasIndex(GetCurrentIndex()) ? &items[GetCurrentIndex()] : nullptr;
+    }
     // The first item with the text, else the first whose text differs only in case and accents, else -1.
     int32_t FindItemByText(const ZString& text) const;
 
-    // Makes the item current and scrolls to it.
-    void SelectItem(int32_t index, bool notify = false);
+    // Makes the item current and scrolls to it. Takes an index, or binds a variable that holds one.
+    void SelectItem(const ZValueBinding<int32_t>& index, bool notify = false);
     // The same, and with multiSelect the item becomes the only selected one.
     void SetSelection(int32_t index, bool notify = false);
     // These two only with multiSelect.
@@ -91,7 +95,7 @@ protected:
     // Whether the item is painted as selected.
     virtual bool IsItemSelected(int32_t index) const
     {
-        return multiSelect ? items[index].isSelected : index == m_current;
+        return multiSelect ? items[index].isSelected : index == GetCurrentIndex();
     }
     virtual bool OnDeleteKey() { return false; }
     // Paints the caption; the rectangle is the cell without the check box.
@@ -132,7 +136,7 @@ private:
     bool TakesKey(const ZInputEvent& event) const;
     void GoByKey(const ZInputEvent& event, int32_t target);
 
-    int32_t m_current = 0;
+    ZValueBinding<int32_t> m_current;
     // Where a range with Shift begins.
     int32_t m_anchor = 0;
 

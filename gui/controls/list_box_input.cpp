@@ -17,7 +17,7 @@ void ZListBox::OnItemClick(const ZInputEvent& event, int32_t index)
     const bool wasSelected = items[index].isSelected;
     if (event.HasCtrl()) {
         SetItemSelected(index, !wasSelected);
-    } else if (index == m_current && wasSelected && !event.IsKey()) {
+    } else if (index == GetCurrentIndex() && wasSelected && !event.IsKey()) {
         // Otherwise the selection stays, so that all of it can be dragged.
         if (AreAllSelected())
             SelectAll(false);
@@ -32,7 +32,7 @@ void ZListBox::ExtendSelection(int32_t index)
 {
     for (int32_t i = 0; i < GetCount(); ++i)
         items[i].isSelected = i >= std::min(index, m_anchor) && i <= std::max(index, m_anchor);
-    m_current = index;
+    m_current.Set(index);
     Invalidate();
     ScrollIntoView(index);
 }
@@ -104,7 +104,7 @@ bool ZListBox::OnMouseMove(const ZMouseInput& input)
         StartDragDrop(dragFormat);
     if (IsCarryingItem()) {
         Invalidate();
-        if (index >= 0 && index != m_current)
+        if (index >= 0 && index != GetCurrentIndex())
             MoveCurrentTo(index);
     }
     return true;
@@ -112,11 +112,11 @@ bool ZListBox::OnMouseMove(const ZMouseInput& input)
 
 void ZListBox::MoveCurrentTo(int32_t target)
 {
-    const int32_t firstIndex = m_press->firstIndex.value_or(m_current);
+    const int32_t firstIndex = m_press->firstIndex.value_or(GetCurrentIndex());
     m_press->firstIndex = firstIndex;
     if (multiSelect) {
         // From the end towards which they move, so that they pile up there in their order.
-        const int32_t distance = target - m_current;
+        const int32_t distance = target - GetCurrentIndex();
         const int32_t step = distance < 0 ? 1 : -1;
         int32_t limit = distance < 0 ? 0 : GetCount() - 1;
         for (int32_t i = limit; items.HasIndex(i); i += step) {
@@ -127,7 +127,7 @@ void ZListBox::MoveCurrentTo(int32_t target)
             limit = place + step;
         }
     } else {
-        items.Move(m_current, target);
+        items.Move(GetCurrentIndex(), target);
     }
     SelectItem(target);
     OnItemMove.ExecuteImmediately({this, firstIndex, target});
@@ -138,7 +138,7 @@ void ZListBox::EndPress()
     if (IsCarryingItem())
         Invalidate();
     if (const auto press = std::exchange(m_press, {}); press && press->firstIndex) {
-        OnItemMoveEnd.Post({this, *press->firstIndex, m_current});
+        OnItemMoveEnd.Post({this, *press->firstIndex, GetCurrentIndex()});
         OnSelectionChange.Post({this});
     }
 }
@@ -185,16 +185,16 @@ ZCursor ZListBox::GetCursorAt(ZPoint point)
 
 bool ZListBox::TakesKey(const ZInputEvent& event) const
 {
-    if (!items.HasIndex(m_current))
+    if (!items.HasIndex(GetCurrentIndex()))
         return false;
     switch (event.key) {
-    case ZKey::Return: return multiSelect || ShowsCheckBox(m_current) || OnActivate.HasHandlers();
-    case ZKey::Space: return ShowsCheckBox(m_current);
+    case ZKey::Return: return multiSelect || ShowsCheckBox(GetCurrentIndex()) || OnActivate.HasHandlers();
+    case ZKey::Space: return ShowsCheckBox(GetCurrentIndex());
     case ZKey::Escape: return multiSelect && !IsDragSource();
     case ZKey::A: return multiSelect && event.HasCtrl();
     case ZKey::Left:
     case ZKey::Right: return true;
-    default: return FindKeyTarget(event.key, m_current).has_value();
+    default: return FindKeyTarget(event.key, GetCurrentIndex()).has_value();
     }
 }
 
@@ -204,11 +204,11 @@ void ZListBox::GoByKey(const ZInputEvent& event, int32_t target)
     const bool isUpOrDown = event.key == ZKey::Up || event.key == ZKey::Down;
     // An arrow goes on until it finds an enabled item; the other keys come back from where they lead.
     const int32_t distance = isUpOrDown ? GetColumns() : 1;
-    const int32_t step = (target > m_current) == isArrow ? distance : -distance;
+    const int32_t step = (target > GetCurrentIndex()) == isArrow ? distance : -distance;
     while (skipsDisabled && items.HasIndex(target) && !items[target].isEnabled)
         target += step;
     if (!items.HasIndex(target))
-        target = m_current;
+        target = GetCurrentIndex();
     // Also when the item is current already, but was scrolled away.
     ScrollIntoView(target);
     OnItemClick(event, target);
@@ -224,21 +224,21 @@ bool ZListBox::OnKeyDown(const ZInputEvent& event)
     switch (event.key) {
     case ZKey::Return:
         if (multiSelect)
-            SetItemSelected(m_current, !items[m_current].isSelected, true);
-        else if (ShowsCheckBox(m_current))
-            ToggleItemCheck(m_current, true);
+            SetItemSelected(GetCurrentIndex(), !items[GetCurrentIndex()].isSelected, true);
+        else if (ShowsCheckBox(GetCurrentIndex()))
+            ToggleItemCheck(GetCurrentIndex(), true);
         else
             OnActivate.Post({this});
         break;
-    case ZKey::Space: ToggleItemCheck(m_current, true); break;
+    case ZKey::Space: ToggleItemCheck(GetCurrentIndex(), true); break;
     case ZKey::Escape: SelectAll(false); break;
     case ZKey::A: SelectAll(true, true); break;
     case ZKey::Left:
     case ZKey::Right:
         if (GetColumns() > 1)
-            GoByKey(event, std::clamp(m_current + (event.key == ZKey::Left ? -1 : 1), 0, GetCount() - 1));
+            GoByKey(event, std::clamp(GetCurrentIndex() + (event.key == ZKey::Left ? -1 : 1), 0, GetCount() - 1));
         break;
-    default: GoByKey(event, *FindKeyTarget(event.key, m_current));
+    default: GoByKey(event, *FindKeyTarget(event.key, GetCurrentIndex()));
     }
     return true;
 }

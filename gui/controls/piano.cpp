@@ -40,8 +40,9 @@ ZPiano::ZPiano(ZControl* parent, ZString name, Scrolling scrolling)
             = &AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZZoomer>("Zoomer", ZAxis::Horizontal, 0, 1, buttons, 1e-8);
         m_zoomer->target = this;
         m_zoomer->hasExternalZoom = true;
-        m_zoomer->OnZoomInRequest.AddHandler(this, [this] { SetZoom(m_zoom + 1); });
-        m_zoomer->OnZoomOutRequest.AddHandler(this, [this] { SetZoom(m_zoom - 1); });
+        m_zoomer->OnZoomInRequest.AddHandler(this, [this] { SetZoom(GetZoom() + 1); });
+        m_zoomer->OnZoomOutRequest.AddHandler(this, [this] { SetZoom(GetZoom() - 1); });
+        m_zoomer->OnChange.AddHandler(this, [this] { m_scrollPosition.Set(GetScrollPosition()); });
     }
 }
 
@@ -94,31 +95,40 @@ int32_t ZPiano::GetKeyboardWidth() const
 
 int32_t ZPiano::GetScrollPosition() const
 {
-    return m_zoomer ? int32_t(std::lround(m_zoomer->GetStart())) : m_scrollPosition;
+    return m_zoomer ? int32_t(std::lround(m_zoomer->GetStart())) : m_scrollPosition.Get();
 }
 
-void ZPiano::SetScrollPosition(int32_t position)
+void ZPiano::SetScrollPosition(const ZValueBinding<int32_t>& position)
 {
-    const int32_t visibleWidth = GetClientRect().Width();
-    if (m_zoomer)
-        m_zoomer->SetView(0, GetKeyboardWidth(), position, visibleWidth / m_zoom);
-    else if (!m_fits)
-        m_scrollPosition = std::max(std::min(position, GetKeyboardWidth() - visibleWidth), 0);
     Invalidate();
+    if (m_fits)
+        return;
+    const int32_t wanted = position.Get(), visibleWidth = GetClientRect().Width();
+    if (m_zoomer)
+        m_zoomer->SetView(0, GetKeyboardWidth(), wanted, visibleWidth / GetZoom());
+    m_scrollPosition.Assign(position);
+    m_scrollPosition.Set(
+        m_zoomer ? GetScrollPosition() : std::max(std::min(wanted, GetKeyboardWidth() - visibleWidth), 0));
 }
 
 void ZPiano::ScrollToKey(int32_t key)
 {
     const int32_t visibleWidth = GetClientRect().Width();
-    const int32_t x = std::clamp(key, 0, keyCount) * ScaleLength(m_zoom * OctaveWidth) / KeysPerOctave;
-    const int32_t offset = GetScrollPosition() * m_zoom;
+    const int32_t x = std::clamp(key, 0, keyCount) * ScaleLength(GetZoom() * OctaveWidth) / KeysPerOctave;
+    const int32_t offset = GetScrollPosition() * GetZoom();
     if (visibleWidth > 0 && (x < offset || x >= offset + visibleWidth))
-        SetScrollPosition((x - visibleWidth / 2) / m_zoom);
+        SetScrollPosition((x - visibleWidth / 2) / GetZoom());
 }
 
-void ZPiano::SetZoom(int32_t zoom)
+int32_t ZPiano::GetZoom() const
 {
-    m_zoom = std::clamp(zoom, 1, HighestZoom);
+    return std::clamp(m_zoom.Get(), 1, HighestZoom);
+}
+
+void ZPiano::SetZoom(const ZValueBinding<int32_t>& zoom)
+{
+    m_zoom.Assign(zoom);
+    m_zoom.Set(GetZoom());
     SetScrollPosition(GetScrollPosition());
 }
 
@@ -144,7 +154,8 @@ int32_t ZPiano::GetX(int32_t octave, int32_t units) const
         const double stretch = double(area.Width()) / (keyCount * OctaveWidth / KeysPerOctave);
         return area.left + int32_t(std::lround((octave * OctaveWidth + units) * stretch));
     }
-    return area.left + octave * ScaleLength(m_zoom * OctaveWidth) + (ScaleLength(units) - GetScrollPosition()) * m_zoom;
+    return area.left + octave * ScaleLength(GetZoom() * OctaveWidth)
+        + (ScaleLength(units) - GetScrollPosition()) * GetZoom();
 }
 
 int32_t ZPiano::GetKeysBottom() const

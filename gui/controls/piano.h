@@ -25,11 +25,14 @@ public:
     std::optional<int32_t> FindKeyAt(ZPoint point) const;
     void ClickAt(ZPoint point);
 
-    // In pixels of the keyboard at a zoom of 1.
+    // In pixels of the keyboard at a zoom of 1. This and the zoom take a value, or a variable that then follows what
+    // the user does.
     int32_t GetScrollPosition() const;
-    void SetScrollPosition(int32_t position);
+    void SetScrollPosition(const ZValueBinding<int32_t>& position);
     void ScrollToKey(int32_t key);
-    int32_t GetZoom() const { return m_zoom; }
+    // From 1 to 16.
+    int32_t GetZoom() const;
+    void SetZoom(const ZValueBinding<int32_t>& zoom);
 
     // The owner's flags, one for each key. Without marks only the current key is marked. Lit is a second highlight.
     std::span<uint8_t> marks;
@@ -72,7 +75,6 @@ private:
     };
 
     void AddBorderButton(ZSide side, ZString name, ZStdIcon icon, int32_t step);
-    void SetZoom(int32_t zoom);
     void SetHoveredKey(std::optional<int32_t> key);
 
     int32_t GetKeyboardWidth() const;
@@ -84,10 +86,10 @@ private:
     void PaintOctaveLabel(ZDrawer& drawer, int32_t lastKey, uint8_t alpha) const;
 
     const bool m_fits;
-    // Holds the scroll position, if there is one.
+    // The scroll position is the zoomer's, if there is one.
     ZZoomer* m_zoomer = nullptr;
-    int32_t m_scrollPosition = 0;
-    int32_t m_zoom = 1;
+    ZValueBinding<int32_t> m_scrollPosition;
+    ZValueBinding<int32_t> m_zoom{1};
     ZValueBinding<int32_t> m_currentKey;
     std::optional<int32_t> m_hoveredKey;
 };

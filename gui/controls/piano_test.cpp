@@ -1,5 +1,6 @@
 #include "gui/controls/piano.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/scroll_bar.h"
 #include "gui/controls/selector.h"
 #include "gui/controls/value_editors.h"
 #include "gui/core/input_router.h"
@@ -75,6 +76,31 @@ TEST_F(PianoTest, ScrollsAndZooms)
     EXPECT_EQ(bordered.GetScrollPosition(), 20);
     bordered.SetScrollPosition(INT32_MAX);
     EXPECT_EQ(bordered.FindKeyAt(Lower(bordered, bordered.GetClientRect().Width() - 2)), 127);
+}
+
+TEST_F(PianoTest, SharesScrollPositionAndZoomWithTheProgram)
+{
+    for (const auto scrolling : {ZPiano::Scrolling::BorderButtons, ZPiano::Scrolling::Zoomer}) {
+        int32_t position = 300, zoom = 2;
+        auto& piano = Add<ZPiano>("Piano", scrolling);
+        piano.FixMinimalSize(ZSize{100, 60});
+        piano.SetScrollPosition(&position);
+        piano.SetZoom(&zoom);
+        Open();
+        EXPECT_EQ(piano.GetScrollPosition(), 300);
+        Wheel(piano, 2);
+        EXPECT_EQ(position, 340);
+        piano.SetScrollPosition(-5);
+        piano.SetZoom(100);
+        EXPECT_EQ(std::pair(position, zoom), std::pair(0, 16));
+        zoom = 0;
+        EXPECT_EQ(piano.GetZoom(), 1);
+        if (ZControl* bar = piano.FindControl("ScrollBar")) {
+            dynamic_cast<ZScrollBar&>(*bar).End(true);
+            EXPECT_GT(position, 0);
+        }
+        delete &piano;
+    }
 }
 
 TEST_F(PianoTest, TheNoteEditorWritesFrequencies)

@@ -168,8 +168,8 @@ void ZTextViewer::FitToText()
     minimalClientSize.height = int32_t(std::ceil(std::min(size.height, most.height) / scale)) + 2 * ViewerMargin;
 }
 
-ZInformationWindow::ZInformationWindow(
-    ZControl* owner, ZString name, const ZCaption& caption, const ZString& title, bool cancellable)
+ZInformationWindow::ZInformationWindow(ZControl* owner, ZString name, const ZCaption& caption, const ZString& title,
+    bool cancellable, const ZCaption& okCaption, const ZCaption& cancelCaption)
     : ZControl(nullptr, std::move(name))
 {
     MakeTopLevelWindow(owner, title.IsEmpty() ? "Information" : title);
@@ -177,9 +177,9 @@ ZInformationWindow::ZInformationWindow(
     viewer->controlType = ZControlType::NoBackground;
     SetClientControl(viewer);
     if (cancellable)
-        AddCancelButton(*this);
+        AddCancelButton(*this, ZModal_Ok, okCaption, cancelCaption);
     else
-        AddCloseButton(*this);
+        AddCloseButton(*this, okCaption);
 }
 
 bool ZInformationWindow::ProcessMouseEvent(ZControl* child, const ZInputEvent& event)

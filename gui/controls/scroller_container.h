@@ -70,11 +70,11 @@ private:
     ZStatic* m_text;
 };
 
-// A window with a text viewer and "Close", or "Ok" and "Cancel". The caller shows it.
+// A window with a text viewer and "Close", or "Ok" and "Cancel". Other captions replace these. The caller shows it.
 class ZInformationWindow : public ZControl {
 public:
-    ZInformationWindow(
-        ZControl* owner, ZString name, const ZCaption& caption, const ZString& title = {}, bool cancellable = false);
+    ZInformationWindow(ZControl* owner, ZString name, const ZCaption& caption, const ZString& title = {},
+        bool cancellable = false, const ZCaption& okCaption = {}, const ZCaption& cancelCaption = {});
 
     ZTextViewer& GetViewer() const { return static_cast<ZTextViewer&>(*GetClientControl()); }
 

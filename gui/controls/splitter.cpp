@@ -62,8 +62,8 @@ void ZSplitter::SetCellControl(int32_t column, int32_t row, ZControl* child)
     // So its position counts from the splitter's corner, as that of a layout's member does.
     child->overlayControl = true;
     for (const auto& [axis, index] : {std::pair{Horizontal, column}, {Vertical, row}})
-        if (GetLine(axis, index).size <= 1e-10)
-            GetLine(axis, index).size = child->layoutRatio[axis];
+        if (GetLine(axis, index).size.Get() <= 1e-10)
+            GetLine(axis, index).size.Set(child->layoutRatio[axis]);
 }
 
 template <class Function> void ZSplitter::ForEachCell(Function&& function) const
@@ -85,7 +85,7 @@ int32_t ZSplitter::GetLineStart(ZAxis axis, size_t line) const
 {
     double sizes = 0;
     for (size_t i = 0; i < line; ++i)
-        sizes += m_lines[axis][i].size;
+        sizes += m_lines[axis][i].size.Get();
     return CoordinateOf(GetClientRect().TopLeft(), axis) + int32_t(std::lround(sizes))
         + int32_t(line) * GetGapSize(axis);
 }
@@ -128,28 +128,32 @@ void ZSplitter::DistributeSizes(int32_t available, std::vector<Line>& lines) con
     // On a small screen all get less than they need, so that none is cut off.
     if (least > available) {
         for (Line& line : lines)
-            line.size = line.minimalSize * available / least;
+            line.size.Set(line.minimalSize * available / least);
         return;
     }
     double fixed = 0, weights = 0;
     for (Line& line : lines) {
-        line.size = line.stretchable ? std::max<double>(line.size, line.minimalSize) : line.minimalSize;
-        fixed += !line.stretchable || growsEqually ? line.size : 0;
-        weights += !line.stretchable ? 0 : growsEqually ? 1 : line.size;
+        double& size = *line.size.GetVariable();
+        size = line.stretchable ? std::max<double>(size, line.minimalSize) : line.minimalSize;
+        fixed += !line.stretchable || growsEqually ? size : 0;
+        weights += !line.stretchable ? 0 : growsEqually ? 1 : size;
     }
     double deficit = 0;
+    int32_t rest = available;
     for (Line& line : lines) {
+        double& size = *line.size.GetVariable();
         if (weights == 0)
-            line.size = double(available) / lines.size();
+            size = rest / (lines.data() + lines.size() - &line);
         else if (line.stretchable && growsEqually)
-            line.size += (available - fixed) / weights;
+            size += (available - fixed) / weights;
         else if (line.stretchable)
-            line.size *= (available - fixed) / weights;
-        deficit += std::max(line.minimalSize - line.size, 0.0);
+            size *= (available - fixed) / weights;
+        rest -= int32_t(size);
+        deficit += std::max(line.minimalSize - size, 0.0);
     }
     for (Line& line : lines) {
-        const double given = std::min(deficit, line.size - line.minimalSize);
-        line.size -= given;
+        const double given = std::min(deficit, line.size.Get() - line.minimalSize);
+        line.size.Set(line.size.Get() - given);
         deficit -= std::max(given, 0.0);
     }
 }
@@ -225,11 +229,11 @@ bool ZSplitter::OnMouseMove(const ZMouseInput& input)
             continue;
         Line& before = m_lines[axis][*m_dragged[axis]];
         Line& after = m_lines[axis][*m_dragged[axis] + 1];
-        const double both = before.size + after.size;
+        const double both = before.size.Get() + after.size.Get();
         const double wanted
             = CoordinateOf(input.point, axis) - m_grabOffset[axis] - GetLineStart(axis, *m_dragged[axis]);
-        before.size = std::max<double>(std::min(wanted, both - after.minimalSize), before.minimalSize);
-        after.size = both - before.size;
+        before.size.Set(std::max<double>(std::min(wanted, both - after.minimalSize), before.minimalSize));
+        after.size.Set(both - before.size.Get());
     }
     RecalculateLayout();
     Invalidate();
@@ -241,6 +245,8 @@ bool ZSplitter::OnMouseUp(const ZMouseInput& input)
     if (!input.IsLeftButton())
         return ZPanel::OnMouseUp(input);
     m_dragged = {};
+    for (Line& column : m_lines.x)
+        column.committedSize.Set(column.size.Get());
     Invalidate();
     return true;
 }
@@ -250,7 +256,7 @@ bool ZSplitter::SaveWindowState(ZXmlItem& item)
     ZPanel::SaveWindowState(item);
     for (ZAxis axis : {Vertical, Horizontal})
         for (size_t line = 0; line < m_lines[axis].size(); ++line)
-            item.SetAttribute(GetStateName(axis, line), m_lines[axis][line].size);
+            item.SetAttribute(GetStateName(axis, line), m_lines[axis][line].size.Get());
     return true;
 }
 
@@ -260,5 +266,5 @@ void ZSplitter::LoadWindowState(const ZXmlItem& item)
     for (ZAxis axis : {Vertical, Horizontal})
         for (size_t line = 0; line < m_lines[axis].size(); ++line)
             if (const double size = item.GetAttributeDouble(GetStateName(axis, line), -1); size >= 0 && size < 1e6)
-                m_lines[axis][line].size = size;
+                m_lines[axis][line].size.Set(size);
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "gui/controls/statics.h"
+#include "gui/core/binding.h"
 
 // Children in rows and columns, with bars between them that the user drags.
 class ZSplitter : public ZPanel {
@@ -7,7 +8,9 @@ public:
     // A row or a column.
     struct Line {
         // A weight until the first layout, then pixels.
-        double size = 0;
+        ZValueBinding<double> size;
+        // Only of columns: the size at the end of the last drag.
+        ZValueBinding<double> committedSize;
         // Otherwise the line keeps its minimal size, unless none of its kind stretches.
         bool stretchable = true;
         // As last measured.

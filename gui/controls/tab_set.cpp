@@ -71,14 +71,16 @@ ZButton& ZTabSet::AddToTabContainer(ZTabSetTab& tab, ZString buttonName, ZCaptio
 
 // --- Selection ---
 
-void ZTabSet::SetSelectedTab(int32_t position, bool notify)
+void ZTabSet::SetSelectedTab(const ZValueBinding<int32_t>& position, bool notify)
 {
     if (m_tabs.empty())
         return;
-    position = std::clamp(position, 0, GetTabCount() - 1);
-    if (ZControl* window = GetTab(position).m_popup.GetControl())
+    if (ZControl* window = GetTab(std::clamp(position.Get(), 0, GetTabCount() - 1)).m_popup.GetControl())
         return window->Activate();
-    if (std::exchange(m_selected, position) == position)
+    const int32_t former = GetSelectedTab();
+    m_selected.Assign(position);
+    m_selected.Set(GetSelectedTab());
+    if (GetSelectedTab() == former)
         return;
     Refresh();
     if (resizesWindow)
@@ -93,9 +95,9 @@ void ZTabSet::Refresh()
     for (int32_t position = 0; position < GetTabCount(); ++position) {
         const ZTabSetTab& tab = GetTab(position);
         if (tab.page && !tab.m_popup.GetControl())
-            tab.page->SetVisible(position == m_selected);
+            tab.page->SetVisible(position == GetSelectedTab());
     }
-    ScrollToTab(m_selected);
+    ScrollToTab(GetSelectedTab());
     Invalidate();
 }
 
@@ -116,7 +118,7 @@ bool ZTabSet::ShowTabInPopup(int32_t position)
         tab.page->Activate();
     } else {
         // A page that was never shown has only its least size, which a page that scrolls can't be used at.
-        if (const ZControl* shown = GetTab(m_selected).page; shown && !tab.page->IsVisible())
+        if (const ZControl* shown = GetTab(GetSelectedTab()).page; shown && !tab.page->IsVisible())
             tab.page->SetSize({std::max(tab.page->GetWidth(), shown->GetWidth()),
                 std::max(tab.page->GetHeight(), shown->GetHeight())});
         tab.page->OnClosed.AddHandler(&tab, [this, &tab] { ReturnPage(tab); });
@@ -164,14 +166,14 @@ void ZTabSet::ShowTabMenu()
 bool ZTabSet::SaveWindowState(ZXmlItem& item)
 {
     ZControl::SaveWindowState(item);
-    item.SetAttribute("selected", m_selected);
+    item.SetAttribute("selected", GetSelectedTab());
     return true;
 }
 
 void ZTabSet::LoadWindowState(const ZXmlItem& item)
 {
     ZControl::LoadWindowState(item);
-    SetSelectedTab(item.GetAttributeInt("selected", m_selected));
+    SetSelectedTab(item.GetAttributeInt("selected", GetSelectedTab()));
 }
 
 void ZTabSet::WriteHelpInfo(ZXmlItem& item) const
@@ -252,7 +254,7 @@ void ZTabSet::OnPlacementChanged()
     ZControl::OnPlacementChanged();
     PlaceTabs();
     if (GetClientRect() != before)
-        ScrollToTab(m_selected);
+        ScrollToTab(GetSelectedTab());
 }
 
 void ZTabSet::PlaceTabs()
@@ -327,15 +329,15 @@ void ZTabSet::PaintContent(ZDrawer& drawer)
     if (clip.IsEmpty() || m_tabs.empty())
         return;
     for (int32_t position = 0; position < GetTabCount(); ++position)
-        if (position != m_selected)
+        if (position != GetSelectedTab())
             PaintTab(drawer, position);
-    PaintTab(drawer, m_selected);
+    PaintTab(drawer, GetSelectedTab());
 }
 
 void ZTabSet::PaintTab(ZDrawer& drawer, int32_t position)
 {
     const ZTabSetTab& tab = GetTab(position);
-    const bool isSelected = position == m_selected;
+    const bool isSelected = position == GetSelectedTab();
     const uint8_t flags = (GetDrawFlags() & (isSelected ? ZDraw_Enabled | ZDraw_Focused : ZDraw_Enabled))
         | (position == m_hovered ? ZDraw_Hot : 0);
     GetStyle().PaintPart(ZStylePart::Tab, drawer, tab.m_rect,
@@ -365,14 +367,14 @@ void ZTabSet::SetHovered(int32_t position)
 ZCursor ZTabSet::GetCursorAt(ZPoint point)
 {
     const int32_t position = FindTabAt(point);
-    if (position >= 0 && position != m_selected)
+    if (position >= 0 && position != GetSelectedTab())
         return ZCursor::Link;
     return position >= 0 && allowsReordering ? ZCursor::Move : ZControl::GetCursorAt(point);
 }
 
 bool ZTabSet::ProcessMouseEvent(ZControl*, const ZInputEvent& event)
 {
-    ZControl* page = m_tabs.empty() ? nullptr : GetTab(m_selected).page.Get();
+    ZControl* page = m_tabs.empty() ? nullptr : GetTab(GetSelectedTab()).page.Get();
     return page && OfferToShortcuts(*page, event, ZKeyStage::First);
 }
 
@@ -384,7 +386,7 @@ bool ZTabSet::OnMouseDown(const ZMouseInput& input)
         return input.GetButton() == ZMouseButton::Right;
     if (!input.HasCtrl() || !GetTab(position).page) {
         SetSelectedTab(position, true);
-        m_isDragging = allowsReordering && position == m_selected;
+        m_isDragging = allowsReordering && position == GetSelectedTab();
     } else if (GetTab(position).m_popup.GetControl()) {
         ReturnTabFromPopup(position);
     } else {
@@ -406,10 +408,10 @@ bool ZTabSet::OnMouseMove(const ZMouseInput& input)
 {
     const int32_t to = FindTabAt(input.point);
     SetHovered(to);
-    if (!m_isDragging || !IsPressed() || to < 0 || to == m_selected)
+    if (!m_isDragging || !IsPressed() || to < 0 || to == GetSelectedTab())
         return true;
     // Only when the tab would come to lie under the pointer: else a narrow one would jump back with the next move.
-    const int32_t from = m_selected;
+    const int32_t from = GetSelectedTab();
     const ZRect rect = GetTabRect(to);
     if (!IsStacked()
         && (to > from ? rect.right - input.point.x : input.point.x - rect.left) >= GetTabRect(from).Width())
@@ -417,7 +419,7 @@ bool ZTabSet::OnMouseMove(const ZMouseInput& input)
     auto tab = std::move(m_tabs[from]);
     m_tabs.erase(m_tabs.begin() + from);
     m_tabs.insert(m_tabs.begin() + to, std::move(tab));
-    m_selected = to;
+    m_selected.Set(to);
     RecalculateLayout();
     Invalidate();
     OnChange.Post({this});
@@ -442,7 +444,7 @@ bool ZTabSet::OnKeyDown(const ZInputEvent& event)
 {
     if (event.key != ZKey::Left && event.key != ZKey::Right)
         return ZControl::OnKeyDown(event);
-    const int32_t position = m_selected + (event.key == ZKey::Right ? 1 : -1);
+    const int32_t position = GetSelectedTab() + (event.key == ZKey::Right ? 1 : -1);
     if (position >= 0 && position < GetTabCount())
         SetSelectedTab(position, true);
     return true;

@@ -1,4 +1,5 @@
 #pragma once
+#include "gui/core/binding.h"
 #include "gui/core/caption.h"
 #include "gui/core/reparent.h"
 
@@ -46,9 +47,11 @@ public:
     // A small button without a frame at the tab's right end.
     ZButton& AddToTabContainer(ZTabSetTab& tab, ZString name, ZCaption caption);
 
-    int32_t GetSelectedTab() const { return m_selected; }
-    // For a page that is in its own window, this only brings the window to the front.
-    void SetSelectedTab(int32_t position, bool notify = false);
+    // 0 without tabs.
+    int32_t GetSelectedTab() const { return std::clamp(m_selected.Get(), 0, std::max(GetTabCount() - 1, 0)); }
+    // Writes a position, or binds a variable; after a write to that, call Refresh. For a page that is in its own
+    // window, this only brings the window to the front.
+    void SetSelectedTab(const ZValueBinding<int32_t>& position, bool notify = false);
     void ScrollToTab(int32_t position);
 
     // False when that isn't allowed or there is no page.
@@ -109,7 +112,7 @@ private:
     void ShowTabMenu();
 
     std::vector<std::unique_ptr<ZTabSetTab>> m_tabs;
-    int32_t m_selected = 0;
+    ZValueBinding<int32_t> m_selected;
     int32_t m_hovered = -1;
     bool m_isDragging = false;
     // Pixels.

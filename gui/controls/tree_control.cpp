@@ -170,8 +170,11 @@ void ZTreeControl::ToggleOpen(ZTreeItem& item)
         m_selected = &item;
     item.SetOpen(!item.IsOpen());
     Refresh();
-    if (item.IsOpen())
+    if (item.IsOpen()) {
+        if (!item.GetChildren().empty())
+            EnsureItemVisible(item.GetChildren().back().get());
         EnsureItemVisible(&item);
+    }
     Post(OnOpenChange, item);
     OnSelectionChange.Post({this});
 }

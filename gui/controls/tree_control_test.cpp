@@ -113,7 +113,7 @@ TEST_F(TreeTest, ASingleBranchOfLazyItemsIsOpen)
     EXPECT_EQ(Rows(), "f1* f11 f12 f2");
 }
 
-TEST_F(TreeTest, SelectingScrollsBeforeTheFirstLayoutTooButOpeningDoesNot)
+TEST_F(TreeTest, SelectingScrollsBeforeTheFirstLayoutTooAndOpeningShowsWhatIsBelow)
 {
     ZTreeItem* item = &tree.CreateRoot<Folder>("f");
     for (int i = 0; i < 12; ++i)
@@ -121,11 +121,12 @@ TEST_F(TreeTest, SelectingScrollsBeforeTheFirstLayoutTooButOpeningDoesNot)
     tree.SelectItem(item);
     Open();
     EXPECT_EQ(tree.GetSelectedItem(), item);
-    EXPECT_TRUE(tree.GetClientRect().Contains(At(tree.FindRow(item))));
-    const int32_t position = tree.GetScrollBar().GetPosition();
+    const auto isShown = [&](ZTreeItem& each) { return tree.GetClientRect().Contains(At(tree.FindRow(&each))); };
+    EXPECT_TRUE(isShown(*item));
     tree.ToggleOpen(*item);
     Tick();
-    EXPECT_EQ(tree.GetScrollBar().GetPosition(), position);
+    EXPECT_TRUE(isShown(*item));
+    EXPECT_TRUE(isShown(*item->GetChildren().back()));
 }
 
 TEST_F(TreeTest, TheStateKeepsOpenBranchesHiddenChecksAndWhatIsLeftOfThePath)

@@ -60,11 +60,25 @@ void ZValueBoundControl::LinkToControl(ZControl& target)
     if (const auto* link = target.FindAttachment<ZParameterLink>(); link && link->control == this)
         return;
     target.Attach<ZParameterLink>().control = this;
-    target.OnChange.AddHandler(this, [this] {
-        Refresh();
-        OnChange.ExecuteImmediately({this});
-    });
+    if (followsChange)
+        target.OnChange.AddHandler(this, [this] { NotifyChange(true, true); });
+    if (followsStateRestored)
+        target.OnStateRestored.AddHandler(
+            this, [this](const ZEventArgs& args) { OnStateRestored.ExecuteImmediately({this, args.value}); });
     OnChange.AddHandler(&target, &ZControl::Refresh);
+}
+
+void ZValueBoundControl::NotifyChange(bool hasChanged, bool post)
+{
+    const ZControlPtr self(this);
+    if (hasChanged)
+        Refresh();
+    if (self)
+        OnChange.ExecuteImmediately({this});
+    if (self && post) {
+        OnChange.DiscardPending();
+        OnChange.Post({this});
+    }
 }
 
 ZSize ZValueBoundControl::GetContentMinimalSize()

@@ -30,6 +30,9 @@ public:
     // For two controls that show one value: a change of the target is a change of this one, and refreshes it in turn.
     // The target can find this control through its attachment ZParameterLink.
     void LinkToControl(ZControl& target);
+    // Which events of its target the control then follows: OnChange, and OnStateRestored.
+    bool followsChange = true;
+    bool followsStateRestored = false;
 
     uint8_t captionAlpha = 255;
     // The directions in which the caption counts for the minimal size.
@@ -39,6 +42,10 @@ protected:
     // Whether a right click resets the value instead of opening its menu: with Ctrl, or without it, as the user has
     // set.
     static bool IsResetClick(const ZInputEvent& event);
+
+    // After a change of the value: refreshes if need be, and executes OnChange. The control may be gone afterwards.
+    // With post, OnChange also comes through the queue, once for all changes until then.
+    void NotifyChange(bool hasChanged, bool post = false);
 
     // For a caption that is about to become the face.
     virtual void OnCaptionChanged(ZCaption&) { }

@@ -45,15 +45,6 @@ ZString ZValueControl::GetParameterName() const
 
 // --- What the user does ---
 
-void ZValueControl::NotifyChange(bool hasChanged)
-{
-    const ZControlPtr self(this);
-    if (hasChanged)
-        Refresh();
-    if (self)
-        OnChange.ExecuteImmediately({this});
-}
-
 void ZValueControl::Step(int32_t count, End end)
 {
     if (ZValueLink* link = GetLink(end); link && count != 0)

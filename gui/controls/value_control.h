@@ -91,8 +91,6 @@ protected:
           "<control>ctrl/cmd</control> to select the default value.";
 
     virtual ZString GetDefaultName() const { return {}; }
-    // Ends an action of the user: refreshes if need be, and executes OnChange. The control may be gone afterwards.
-    void NotifyChange(bool hasChanged);
 
     bool Paint(ZDrawer& drawer) override;
     void PaintContent(ZDrawer& drawer) override;

@@ -1,4 +1,3 @@
-#include "data/file/file.h"
 #include "data/file/kept_copy.h"
 #include "data/file/system_path.h"
 #include "data/stream/memory_stream.h"

@@ -1,5 +1,4 @@
 #include "foundation/text/number.h"
-#include "gui/core/input_router.h"
 #include "gui/core/native_window.h"
 #include "gui/core/styles.h"
 #include "gui/core/windows.h"

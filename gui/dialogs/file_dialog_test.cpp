@@ -212,6 +212,19 @@ TEST_F(FileWindow, RenamesAndDeletesFiles)
     EXPECT_EQ(List().GetSelectedName(), "");
 }
 
+TEST_F(FileWindow, TheNameToSaveStaysWhenTheOldFileIsRenamed)
+{
+    Create(Mode::Save, m_wav);
+    Show();
+    ClickRow(List(), 0);
+    WillEnter(U"old");
+    Click(*List().FindControl("rename"));
+    EXPECT_TRUE(Has("r/old.wav"));
+    EXPECT_EQ(TextOf("filename"), "a");
+    Click(Control("ok"));
+    EXPECT_EQ(Chosen(), Path("r/a.wav"));
+}
+
 TEST_F(FileWindow, DeletesOneOfSeveralMarkedFiles)
 {
     Create(Mode::Open).AllowMultipleFiles();

@@ -160,7 +160,6 @@ void ZFileListBox::OnRename()
         const ZString newPath = RenameInFolder(path, text.IsEmpty() ? text : text + hiddenEnd);
         SetFolder(m_folder, m_filters);
         SelectFile(GetFileName(newPath));
-        OnSelectionChange.Post({this});
     });
 }
 

@@ -183,9 +183,10 @@ std::optional<int32_t> AskQuestion(ZControl* owner, ZCaption question, const std
     return result >= FirstResult ? std::optional(result - FirstResult) : std::nullopt;
 }
 
-bool ShowTextViewer(ZControl* owner, const ZCaption& content, const ZString& title, bool withCancel)
+bool ShowTextViewer(ZControl* owner, const ZCaption& content, const ZString& title, bool withCancel,
+    const ZCaption& okCaption, const ZCaption& cancelCaption)
 {
-    ZInformationWindow window(owner, "help", content, title, withCancel);
+    ZInformationWindow window(owner, "help", content, title, withCancel, okCaption, cancelCaption);
     window.minimalClientSize = {500, 250};
     window.windowFlags.autoSaveState = false;
     return window.ShowModal() == ZModal_Ok;

@@ -35,8 +35,9 @@ ZYesNoIgnore AskYesNoIgnore(
 std::optional<int32_t> AskQuestion(ZControl* owner, ZCaption question, const std::array<ZCaption, 3>& buttons,
     int32_t defaultIndex, const ZString& title = {});
 
-// A long text in a scroller. True for "Ok" or, without a Cancel button, for "Close".
-bool ShowTextViewer(ZControl* owner, const ZCaption& content, const ZString& title = {}, bool withCancel = false);
+// A long text in a scroller. True for "Ok" or, without a Cancel button, for "Close". Other captions replace these.
+bool ShowTextViewer(ZControl* owner, const ZCaption& content, const ZString& title = {}, bool withCancel = false,
+    const ZCaption& okCaption = {}, const ZCaption& cancelCaption = {});
 // The same for a help page. True when the user wants it in the web browser.
 bool ShowHelpViewer(ZControl* owner, const ZCaption& content, const ZString& title, bool withTitleButtons);
 

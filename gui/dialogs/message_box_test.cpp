@@ -1,6 +1,4 @@
 #include "gui/dialogs/message_box.h"
-#include "foundation/text/exception.h"
-#include "gui/controls/button.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/styles.h"
 #include "gui/core/testing/control_test.h"
@@ -150,6 +148,11 @@ TEST_F(MessageBoxes, Viewers)
     EXPECT_TRUE(ShowTextViewer(&Window(), "text"));
     Answer("Cancel");
     EXPECT_FALSE(ShowTextViewer(&Window(), "text", {}, true));
+    WhenModal([&](ZControl& box) {
+        EXPECT_EQ(static_cast<ZValueBoundControl&>(*box.FindControl("Cancel")).GetCaption().GetText(), "Decline");
+        Click(*box.FindControl("Ok"));
+    });
+    EXPECT_TRUE(ShowTextViewer(&Window(), "text", {}, true, "Accept", "Decline"));
     Answer("Close");
     EXPECT_FALSE(ShowHelpViewer(&Window(), "text", {}, true));
     Answer("Generate");

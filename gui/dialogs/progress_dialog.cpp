@@ -29,8 +29,11 @@ ZProgressDialog::ZProgressDialog(ZControl* owner, ZCaption text, const ZProgress
     auto& panel = AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZPanel>("StatisticsContainer");
     panel.AddLayout<ZSideLayout>(ZSide::Left).Add<ZStatic>("image", MakeMessageIcon(ZStdBitmap::Notice)).captionAlpha
         = 255;
-    m_statistics = &panel.AddLayout<ZLineLayout>(ZAxis::Horizontal).Add<ZStatic>("Statistics", ZCaption(), true);
+    auto& row = panel.AddLayout<ZLineLayout>(ZAxis::Horizontal);
+    m_statistics = &row.Add<ZStatic>("Statistics", ZCaption(), true);
     m_statistics->minimalClientSize.width = 250;
+    m_customStatistics = &row.Add<ZStatic>("CustomStatistics", ZCaption(), true);
+    m_customStatistics->SetVisible(false);
 
     auto& column = AddLayout<ZLineLayout>(ZAxis::Vertical);
     for (auto& [info, bar] : m_lines) {
@@ -118,6 +121,11 @@ void ZProgressDialog::UpdateStatistics()
 {
     if (ZString text = m_model.GetStatistics(); text != m_statistics->GetCaptionMember().GetText())
         m_statistics->SetCaption({std::move(text), ZText_Wrapped});
+    if (customStatistics != m_customStatistics->GetCaptionMember().GetText()) {
+        m_customStatistics->SetCaption({customStatistics, ZText_Wrapped});
+        m_customStatistics->SetVisible(!customStatistics.IsEmpty());
+        m_customStatistics->InvalidateMinimalSize();
+    }
 }
 
 void ZProgressDialog::OnCancel()

@@ -34,6 +34,8 @@ public:
     // Opens and paints the window, and returns. The owner takes no input until the dialog is destroyed.
     void Show();
     void SetLineCount(int32_t count);
+    // A text of the program's own beside the time estimate, unless it is empty. It shows with the next progress.
+    ZString customStatistics;
 
     // The feeding calls. They begin with CheckCancelled, and they paint all windows and handle the input of this one:
     // at most ten times a second, unless forced.
@@ -68,6 +70,7 @@ private:
     };
     std::array<LineControls, ZProgressModel::MaxLines> m_lines;
     ZStatic* m_statistics;
+    ZStatic* m_customStatistics;
     ZControl* m_cancel;
     ZTimer m_statisticsTimer;
     // Texts have a turn of their own, so that a new phase shows right after the last one's final value.

@@ -64,6 +64,20 @@ TEST_F(ControlTest, AConfirmedCancelEndsTheOperation)
     progress.SetRange("Stopping", 0, 2, 1);
 }
 
+TEST_F(ControlTest, TheProgramsOwnStatisticsStandBesideTheTimes)
+{
+    Open();
+    ZProgressDialog progress(&Window(), "Working");
+    progress.Show();
+    const ZControl& own = *progress.FindControl("CustomStatistics");
+    for (const char* text : {"5 MB/s", ""}) {
+        progress.customStatistics = text;
+        progress.SetProgress(0.5, 0, true);
+        EXPECT_EQ(own.IsVisible(), *text != 0);
+        EXPECT_GE(own.GetWidth(), own.GetMinimalSize().width);
+    }
+}
+
 TEST_F(ControlTest, TheFirstProgressIsPaintedAtOnce)
 {
     Open();

@@ -167,7 +167,10 @@ void ZColorEditor::AddSliders(ZControl& parent)
                 if (box.IsChecked())
                     m_field->SetBarComponent(component);
             };
-            box.OnChange.AddHandler(this, follow);
+            box.OnChange.AddHandler(this, [=, this] {
+                follow();
+                OnChange.Post({this});
+            });
             OnStateRestored.AddHandler(this, follow);
         }
         m_sliders[slider] = &grid.Add<ZTracker>(text, std::make_unique<ZIntegerParameter>(&m_values[slider], 0, 255));

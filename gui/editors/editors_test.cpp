@@ -160,6 +160,7 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
     EXPECT_EQ(changes, 5);
 
     Click(Find(editor, "Valuelabel"));
+    EXPECT_EQ(changes, 6);
     Click(Find(editor, "field"), ZPoint{280, 0});
     EXPECT_EQ(slider("Value") + " " + slider("Alpha"), "255 4");
 }

@@ -60,7 +60,7 @@ public:
             ZGraphMapping::Between(data.xRange.minimum, data.xRange.maximum, picture.left, picture.right),
             ZGraphMapping::Between(data.yRange.minimum, data.yRange.maximum, picture.bottom, picture.top)};
         drawer.PaintHorizontalPolyLine(
-            TraceCurve(m_envelope, mapping, picture), {drawer.GetStyle()->GetStdColor(ZStdColor::Green)});
+            TraceCurve(m_envelope, mapping, picture), {drawer.GetStyle()->GetStdColor(ZStdColor::Shape)});
     }
 
 private:

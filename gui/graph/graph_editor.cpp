@@ -325,8 +325,15 @@ void ZGraphEditor::WriteHelpInfo(ZXmlItem& item) const
         element->WriteHelp(item);
 }
 
+void ZGraphEditor::Reset()
+{
+    ZControl::Reset();
+    OnReset.ExecuteImmediately({this});
+}
+
 void ZGraphEditor::DocumentExtras(ZDocumentationWriter& writer)
 {
+    OnDocument.ExecuteImmediately({{this}, &writer});
     for (ZGraphElement* element : m_elements)
         element->WriteDocumentation(*this, writer);
 }

@@ -2,6 +2,7 @@
 #include "dsp/graph_view_range.h"
 #include "foundation/text/units.h"
 #include "gui/controls/zoomer.h"
+#include "gui/core/caption_button.h"
 #include "gui/graph/graph_axis.h"
 #include "gui/graph/graph_element.h"
 #include <functional>
@@ -56,11 +57,19 @@ public:
     // Executed after the user has zoomed or scrolled.
     ZEvent OnZoom;
 
+    // A curve of the program's own between two positions; see ZGraphCurveEvaluator.
+    std::function<double(ZGraphEditor& graph, double from, double to)> curve;
+
+    // Executed after Reset, and with the ZDocumentationWriter by DocumentExtras.
+    ZEvent OnReset;
+    ZEventOf<ZDocumentArgs> OnDocument;
+
     // While its children are disabled, so is the plot.
     uint8_t GetDrawFlags() const override;
     bool ProcessKeyboardEvent(const ZInputEvent& event) override;
     ZCursor GetCursorAt(ZPoint point) override;
     void WriteHelpInfo(ZXmlItem& item) const override;
+    void Reset() override;
     void DocumentExtras(ZDocumentationWriter& writer) override;
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
@@ -86,4 +95,9 @@ private:
     ZValueBinding<ZGraphViewRange> m_view;
     bool m_takesRange = false;
     std::optional<ZPoint> m_pointer;
+};
+
+// Gives the value of a graph's curve at one position.
+struct ZGraphCurveEvaluator {
+    double operator()(ZGraphEditor& graph, double x) const { return graph.curve(graph, x, x); }
 };

@@ -1,5 +1,7 @@
 #include "audio/sample.h"
+#include "data/stream/memory_stream.h"
 #include "gui/dialogs/dialog_services.h"
+#include "gui/dialogs/documentation_writer.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/testing/dialog_test.h"
 #include "gui/graph/audio_file_dialog.h"
@@ -81,6 +83,20 @@ TEST_F(GraphTest, MarginsAndReadoutFollowTheLabels)
     EXPECT_EQ(graph.FormatPointReadout(0, 0), "x\nright");
     graph.hasRightLabels = graph.hasBottomLabels = graph.hasMarginsWithoutLabels = false;
     EXPECT_EQ(graph.GetAxisMargins().GetSize(), ZSize());
+}
+
+TEST_F(GraphTest, AGraphTellsOfItsResetAndItsDocumentationAndHasACurve)
+{
+    auto& graph = AddClient<ZGraphEditor>("Graph");
+    const int &resets = Count(graph.OnReset), &documents = Count(graph.OnDocument);
+    graph.Reset();
+    EXPECT_EQ(std::pair(resets, documents), std::pair(1, 0));
+    ZMemoryStream page;
+    ZDocumentationWriter writer(page, {}, nullptr);
+    graph.DocumentExtras(writer);
+    EXPECT_EQ(documents, 1);
+    graph.curve = [](ZGraphEditor&, double from, double to) { return from + 10 * to; };
+    EXPECT_EQ(ZGraphCurveEvaluator()(graph, 3), 33);
 }
 
 TEST_F(GraphTest, AMarkerIsDraggedOverAWaveformAndOutlivesItsGraph)
@@ -257,7 +273,9 @@ TEST_F(EnvelopeGraphTest, TheLevelOfAnAudioFileBecomesTheCurve)
 
     willOpen("bad.wav");
     WillAnswer("Error loading file");
-    EXPECT_FALSE(LoadAudioFileDialog(&m_graph, sample));
+    ZString chosen;
+    EXPECT_FALSE(LoadAudioFileDialog(&m_graph, sample, "Load", "Load", &chosen, Path({})));
+    EXPECT_EQ(chosen, Path("bad.wav"));
     willOpen("half.flac");
     Choose({5});
     EXPECT_NEAR(m_graph.GetEnvelope().Evaluate(0.25), 0.5, 1e-3);
@@ -291,6 +309,22 @@ TEST_F(EnvelopeGraphTest, AStateWithOtherRangesIsStretchedToTheAxes)
     m_graph.LoadWindowState(state);
     EXPECT_EQ(m_graph.GetEnvelope().GetData().yRange, ZEnvelopeRange());
     EXPECT_EQ(Points().back().y, 0.25);
+}
+
+TEST_F(EnvelopeGraphTest, APresetsPictureHasTheColorOfTheCurve)
+{
+    ZXmlItem preset;
+    m_graph.GetElement().SavePreset(preset, {.keepHeader = true});
+    ZCaption caption;
+    caption.SetPainter(m_graph.GetElement().MakePresetPicture(preset));
+    auto& label = Add<ZStatic>("Preset", caption);
+    Tick();
+    const ZBitmap picture = Picture(label);
+    const ZColor curve
+        = *std::ranges::max_element(picture.GetRow(0), picture.GetRow(picture.GetHeight()), {}, &ZColor::green);
+    // The curve is grey.
+    EXPECT_GT(curve.green, 100);
+    EXPECT_EQ(curve.red, curve.green);
 }
 
 TEST_F(EnvelopeGraphTest, TheReadoutCoversTheCurve)

@@ -2,6 +2,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/list_box.h"
 #include "gui/controls/tree_control.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/layout.h"
@@ -94,6 +95,8 @@ void ZPresetManagerWindow::RenameFolder()
     ZString name = folder->GetAttributeText("Name");
     if (!folder->GetParent() || !EditText(this, "Enter the new name of the folder", name))
         return;
+    const bool wasOpen = m_tree->GetSelectedItem()->IsOpen();
+    const int32_t row = m_list->GetCurrentIndex();
     int32_t place = 0;
     m_manager.Reorganize([&](ZXmlItem& root) {
         ZXmlItem& stored = GetAgain(root, *folder);
@@ -101,6 +104,10 @@ void ZPresetManagerWindow::RenameFolder()
         place = GetPlace(stored);
     });
     SelectSubfolder(*folder->GetParent(), place);
+    m_tree->GetSelectedItem()->SetOpen(wasOpen);
+    m_tree->Refresh();
+    Refresh();
+    m_list->SelectItem(row);
 }
 
 void ZPresetManagerWindow::DeleteFolder()

@@ -325,6 +325,24 @@ TEST_F(Presets, EveryEditIsStored)
     EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=0*");
 }
 
+TEST_F(Presets, ARenamedFolderStaysAsItWas)
+{
+    Store("<p><Directory Name='F'><preset name='D' v='4'/><preset name='E' v='5'/><Directory Name='G'/></Directory>"
+          "<preset name='A' v='1'/></p>");
+    OpenBrowser();
+    for (const bool isOpen : {true, false}) {
+        Tree().GetRowItem(1)->SetOpen(isOpen);
+        Tree().Refresh();
+        ClickRow(Tree(), 1);
+        ClickRow(List(), 1);
+        WillEnter(isOpen ? U"X" : U"Y");
+        Use(Tree(), "rename");
+        EXPECT_EQ(Tree().GetSelectedItem()->GetName(), isOpen ? "X" : "Y");
+        EXPECT_EQ(Tree().GetSelectedItem()->IsOpen(), isOpen);
+        EXPECT_EQ(List().GetCurrentItem()->GetText(), "E");
+    }
+}
+
 TEST_F(Presets, ReturnConfirmsADeletion)
 {
     OpenBrowser();

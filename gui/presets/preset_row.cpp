@@ -5,7 +5,6 @@
 #include "gui/dialogs/documentation_writer.h"
 #include "gui/presets/browser.h"
 #include "gui/presets/preset_manager.h"
-#include "presets/preset_lookup.h"
 #include "presets/preset_names.h"
 
 namespace {

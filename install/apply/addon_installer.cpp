@@ -120,7 +120,10 @@ public:
     ZAddonResult InstallZTonewrightProduct()
     {
         OpenPackage();
-        const ZString product = m_package.GetAttributeText("PluginID", "ZTonewright");
+        ZString product = m_package.GetAttributeText("PluginID", "ZTonewright");
+        for (const char* known : {"ZTonewright", "ZXXX"})
+            if (EqualNoCaseFolded(product, ZString(known)))
+                product = known;
         const ZString devicesPath = GetProductDevicesPath(product);
         ZFile::CreatePath(devicesPath);
         if (const ZXmlItem* samples = m_package.FindSubItem("Samples"))

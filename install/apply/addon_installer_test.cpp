@@ -188,6 +188,15 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     EXPECT_TRUE(FindAddonRecords().empty());
 }
 
+TEST_F(AddonInstallerTest, AnInstrumentsPresetsFindItInAnyCase)
+{
+    ZXmlItem index("product");
+    index.SetAttribute("PluginID", "ztonewright");
+    index.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
+    EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
+    EXPECT_EQ(ReadPresets(GetSystemPath(ZFolder::UserData) + "/ZTonewright.presets"), "a");
+}
+
 TEST_F(AddonInstallerTest, AKilledInstallationCanBeTakenBack)
 {
     ZXmlItem index("product");

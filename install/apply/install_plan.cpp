@@ -34,14 +34,16 @@ bool HasAnyExtension(const ZString& name)
     return name.ReverseFind(u'.') > 0;
 }
 
-// Throws for one that isn't absolute.
+// Throws for one that isn't absolute, or has "..". The variables' folders may have a "\" in their names.
 ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
-    path.ReplaceChar(u'\\', u'/');
     target.variables.SubstituteVariables(path);
-    if (!path.StartsWith(u"/"))
+    ZStringArray parts;
+    Split(path, u'/', parts);
+    std::erase_if(parts, [](const ZString& part) { return part.IsEmpty() || part == u"."; });
+    if (!path.StartsWith(u"/") || parts.empty() || std::ranges::find(parts, u"..") != parts.end())
         throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
-    return JoinUntrustedPath("/", path.Mid(1));
+    return "/" + Join(parts, u"/");
 }
 
 // The outermost bundle below the root that is the path or holds it.
@@ -302,6 +304,11 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
     if (hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
         WriteToLog("  There is no folder for VST plugins, so they are left out.");
     for (ZXmlItem& copy : script.SubItems("copy")) {
+        // Copies are for this desktop, unless told otherwise.
+        if (!copy.GetAttributeBool("windows", true)) {
+            enable(copy, {});
+            continue;
+        }
         const ZString name = copy.GetAttributeText("name");
         const bool isVst3 = name.ContainsNoCase(u"(VST3)");
         // No host on this system loads AAX.
@@ -321,9 +328,7 @@ ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins)
 {
     Planner planner(script, plugins);
     planner.AddComponent(script);
-    // Copies are for this desktop, unless told otherwise.
     for (const ZXmlItem& copy : script.SubItems("copy"))
-        if (copy.GetAttributeBool("windows", true))
-            planner.AddComponent(copy);
+        planner.AddComponent(copy);
     return planner.TakePlan();
 }

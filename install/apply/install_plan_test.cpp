@@ -23,7 +23,7 @@ std::string Plan(const std::string& script, const ZStringArray& plugins = {}, ZP
     target.variables.AddPattern("bomb", "{bomb}{bomb}");
     target.variables.AddPattern("nested", "{own}/{Inner}");
     target.variables.Add("inner", "s");
-    target.variables.Add("braces", "/x/Corvinta/a{inner}b");
+    target.variables.Add("odd", "/x/Corvinta/a{inner}b\\c");
     constexpr const char* names[] = {"folder", "write", "delete", "remove"};
     std::string text;
     try {
@@ -64,8 +64,8 @@ TEST(InstallPlan, FollowsTheScript)
         {"<p name=\"Data\" destination=\"{other}/Manuals\">" + file + "</p>",
             "folder /x/Manuals; write /x/Manuals/f.txt"},
         // A folder of the user's may have any name.
-        {"<p name=\"Data\" destination=\"{braces}\" createpath=\"0\">" + file + "</p>",
-            "write /x/Corvinta/a{inner}b/f.txt"},
+        {"<p name=\"Data\" destination=\"{odd}\\d\" createpath=\"0\">" + file + "</p>",
+            "write /x/Corvinta/a{inner}b\\c/d/f.txt"},
         {Package("", "<file name=\"a\" op=\"update\"/><file name=\"b\" op=\"delete\"/><file name=\"c\" op=\"leave\"/>"),
             "write /x/Corvinta/a; delete /x/Corvinta/b"},
         {Package("", tree),
@@ -90,7 +90,7 @@ TEST(InstallPlan, FollowsTheScript)
         {Package("",
              file
                  + "<copy name=\"c\" destination=\"{own}\\c\" createpath=\"0\"><extension src=\"TXT\" dst=\"md\"/>"
-                   "</copy><copy name=\"n\" destination=\"{own}/n\" windows=\"0\"/>"),
+                   "</copy><copy name=\"n\" destination=\"{unknown}/n\" windows=\"0\"/>"),
             "write /x/Corvinta/f.txt; write /x/Corvinta/c/f.md"},
         {"<p name=\"Data\" destination=\"{own}\" createpath=\"0\" path=\"C:\\a\\n.txt\"><file name=\"\" "
          "op=\"create\"/></p>",

@@ -10,6 +10,7 @@
 #include "install/apply/file_status.h"
 #include "install/apply/once_only.h"
 #include "install/apply/package_installer.h"
+#include "install/apply/package_programs.h"
 #include "install/apply/users_files.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -182,7 +183,8 @@ ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
     for (const ZInstallStep& step : FindPresentFiles(record))
         present.push_back(step.GetRelativePath());
     for (const ZString& name : record.FindPluginsWithout(present))
-        record.m_installed.plugins.erase(name);
+        if (!record.m_installed.plugins.at(name).empty())
+            record.m_installed.plugins.erase(name);
     return record.m_installed;
 }
 
@@ -258,13 +260,17 @@ bool ZInstallRecord::HasInstalled(const ZString& path, const ZString& version, c
         UpdateSelectedComponentsAndPaths(script, target);
         const ZInstallPlan plan = PlanPackage(script, plugins);
         record.TakeNames(plan);
-        // The files may have done their work, such as the setup of something else.
-        const bool mayBeGone = script.HasSubItem("execute") || IsInstalledForGood(script);
+        // These may have done their work, such as the setup of something else.
+        std::set<ZString> programs;
+        for (const ZPackageProgram& program : GetPrograms(script, plugins, plan))
+            programs.insert(program.path);
+        const bool isInstalledForGood = IsInstalledForGood(script);
         const bool hasAll = std::ranges::all_of(plan, [&](const ZInstallStep& step) {
             if (step.kind != Kind::WriteFile)
                 return true;
             if (!LeadsToOthers(step))
-                return record.HasVersion(step.path, version) && (mayBeGone || IsLeftToUser(step) || !IsGone(step.path));
+                return record.HasVersion(step.path, version)
+                    && (isInstalledForGood || programs.contains(step.path) || IsLeftToUser(step) || !IsGone(step.path));
             if (notes && !GetMark(*step.item).MatchesStatus(step.path))
                 notes->insert(DescribeOthers(step.GetPlace()));
             return true;
@@ -526,7 +532,7 @@ void ZInstallRecord::AddCleanup(ZInstallPlan& installation, const std::set<ZStri
 {
     // A removal leaves them, but the package itself takes them back.
     for (const ZString& path : dropped)
-        if (const auto file = m_files.find(path); file != m_files.end())
+        if (const auto file = m_files.find(path); file != m_files.end() && !IsInOtherPackage(path))
             file->second.stays = false;
     std::set<ZString> written, neededFolders, bundles;
     // On some disks, names that differ only in case are one.
@@ -589,7 +595,8 @@ void ZInstallRecord::Begin(
         file.version = {};
         // Only one of the marks of an installation that was interrupted can be right.
         std::erase_if(file.marks, [&](const ZFileMark& mark) { return !mark.MatchesStatus(step.path); });
-        if (IsLeftToUser(step))
+        // Otherwise a changed setting would make the whole bundle the user's.
+        if (IsStateFile(step.path) || (IsLeftToUser(step) && !step.bundle.IsEmpty()))
             file.marks.clear();
         else
             file.marks.push_back(GetMark(*step.item));
@@ -604,6 +611,8 @@ void ZInstallRecord::AddPlugins(const ZPackageJob& job, const ZStringArray& lack
         if (!std::ranges::all_of(files, [&](const ZString& file) { return missing.contains(file); }))
             // A removal also takes the parts that only former versions had.
             AddNames(m_installed.plugins[name], files);
+        else if (job.separatePlugins.contains(name))
+            m_installed.plugins.try_emplace(name);
 }
 
 void ZInstallRecord::SetVersion(const ZString& path, const ZString& version, const ZFileMark* mark)

@@ -109,7 +109,8 @@ private:
         ZString version;
         // A removal leaves the file.
         bool stays = false;
-        // What the file may look like. None for a file that plug-ins or the user change: it always counts as unchanged.
+        // What the file may look like. None for what plug-ins write themselves, and in a bundle also for what is left
+        // to the user: it always counts as unchanged.
         // A copy that had to be read gives its mark the new time.
         mutable std::vector<ZFileMark> marks;
     };

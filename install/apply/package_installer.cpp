@@ -1,6 +1,5 @@
 #include "install/apply/package_installer.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
 #include "data/file/room.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
@@ -206,7 +205,7 @@ std::vector<ZNewFile> FindNewFiles(const ZInstallPlan& plan, const ZPackageJob& 
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
-    const std::vector<ZPackageProgram> programs = GetPrograms(package, plan);
+    const std::vector<ZPackageProgram> programs = GetPrograms(package, job.plugins.GetFileNames(), plan);
     // A package deletes only what an earlier version of it has brought.
     std::set<ZString> dropped;
     std::erase_if(plan,
@@ -242,10 +241,16 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         // What merely looks like the package's program is never started.
         for (const ZPackageProgram& program : programs)
             installer.Enforce(program.path);
-        installer.InstallTree(plan);
-        for (const ZPackageProgram& program : programs)
-            if (installer.HasWritten(program.path))
-                StartProgram(program, progress);
+        try {
+            installer.InstallTree(plan);
+            for (const ZPackageProgram& program : programs)
+                if (installer.HasWritten(program.path))
+                    StartProgram(program, progress);
+        } catch (const ZException& exception) {
+            ZStringArray messages = {exception.GetMessage()};
+            Append(messages, usersFiles.Describe());
+            throw ZException(Join(messages, u"\n"), exception.GetCode());
+        }
         SyncToDisk(package);
         RememberComponent(package);
         ignored.insert(installer.GetIgnored().begin(), installer.GetIgnored().end());
@@ -256,7 +261,8 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     ZInstallPlan changed;
     for (const ZInstallStep& step : plan) {
         const auto mark = written.find(step.path);
-        if (step.kind == Kind::DeleteFile)
+        if (step.kind == Kind::DeleteFile
+            && (result.failures.empty() || IsGone(step.path) || MayHoldUsersPresets(step)))
             record.Forget(step.path);
         else if (step.kind == Kind::WriteFile && !ignored.contains(step.path))
             record.SetVersion(step.path, job.version, mark == written.end() ? nullptr : &mark->second);
@@ -300,6 +306,8 @@ ZPackageResult InstallPackage(
         if (!job.plugins.empty())
             package.SetAttribute("detectitemsnoMBpostfix", 1);
     }
+    if (package.GetAttributeBool("detectitems") && !package.HasAttribute(PluginNames))
+        package.SetAttribute(PluginNames, Join(job.pluginNames, u";"));
     LogChoices(package, job, target.formats);
     UpdateSelectedComponentsAndPaths(package, target);
     ZInstallPlan plan = PlanPackage(package, job.plugins.GetFileNames());

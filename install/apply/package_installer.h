@@ -1,6 +1,7 @@
 #pragma once
 #include "install/apply/dialogs.h"
 #include "install/apply/install_target.h"
+#include <set>
 
 struct ZPackageJob {
     // The package file; a removal doesn't need it.
@@ -11,6 +12,10 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.
     ZPluginFiles plugins;
+    // Those of them whose files may be in packages of their own.
+    std::set<ZString> separatePlugins;
+    // The names that the files of all plug-ins have, for a package that doesn't list them.
+    ZStringArray pluginNames;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // Nobody answers questions. Presets that can't be merged then hold up nothing else.

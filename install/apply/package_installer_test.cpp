@@ -6,6 +6,7 @@
 #include "platform/folder_exchange.h"
 #include "platform/main_thread.h"
 #include <algorithm>
+#include <random>
 #include <thread>
 
 namespace {
@@ -350,6 +351,38 @@ TEST_F(PackageInstallerTest, AFileThatRemovalsLeaveCanBeWithdrawn)
     }
 }
 
+TEST_F(PackageInstallerTest, WhatTheUserHasWrittenIntoAProtectedFileSurvivesTheNextVersion)
+{
+    const struct {
+        const char* file;
+        const char* operation;
+        const char* after;
+    } cases[] = {
+        {"notes.txt", "delete", "notes.txt=mine"},
+        {"notes.txt", "create", "notes.txt=17.02;notes.txt.backup=mine"},
+        {"A.presets", "create", "A.presets=17.02;A.presets.backup=mine"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.after);
+        for (const char* version : {"17.01", "17.02"}) {
+            const bool isFirst = version == std::string_view("17.01");
+            ZXmlItem script = MakeScript();
+            script.SetAttribute("rewritable", isFirst ? 0 : 1);
+            script.SetAttribute("mergepresets", isFirst ? 1 : 0);
+            AddFile(script, c.file, version).SetAttribute("op", isFirst ? "create" : c.operation);
+            Pack(script);
+            m_job.version = version;
+            EXPECT_EQ(Install(), "");
+            if (isFirst)
+                Save(ZString("Corvinta/") + c.file, "mine");
+        }
+        EXPECT_EQ(Read("Corvinta"), c.after);
+        EXPECT_EQ(m_notes.size(), c.operation == std::string_view("create") ? 1u : 0u);
+        ZFile::DeleteFolder(Path("Corvinta"));
+        ZFile::Delete(m_job.statePath);
+    }
+}
+
 TEST_F(PackageInstallerTest, ARemovalTakesEmptyFoldersToo)
 {
     ZXmlItem script = MakeScript();
@@ -367,6 +400,22 @@ TEST_F(PackageInstallerTest, ARemovalTakesEmptyFoldersToo)
         EXPECT_EQ(Read("Corvinta"), "c/;c/mine=mine");
         ZFile::DeleteFolder(Path("Corvinta"));
     }
+}
+
+TEST_F(PackageInstallerTest, ARemovalLeavesTheFoldersThatEverybodyShares)
+{
+    const ZString music = GetSystemPath(ZFolder::Music);
+    ZFile::CreatePath(music);
+    m_target.variables.Add("user", GetDirectory(music));
+    ZXmlItem script = MakeScript();
+    script.SetAttribute("destination", "{user}");
+    AddFile(AddFolder(AddFolder(script, GetFileName(music).ToUtf8().c_str()), "Demos"), "1.wav", "a");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    EXPECT_TRUE(ZFile::Exists(music + "/Demos/1.wav"));
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_TRUE(ZFile::IsFolder(music));
+    EXPECT_FALSE(ZFile::Exists(music + "/Demos"));
 }
 
 TEST_F(PackageInstallerTest, APackageMayAskForItsPresetFilesAsTheyAre)
@@ -439,6 +488,16 @@ TEST_F(PackageInstallerTest, AfterAFailureTheUsersFilesGoBackToTheirPlaces)
         EXPECT_NE(Install(), "");
     }
     EXPECT_EQ(Read("Corvinta"), "b=user");
+
+    // What has its successor by then is kept beside it, and named.
+    script.begin()->Remove();
+    AddFile(script, "d", std::string(300'000, 'd'));
+    Pack(script);
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install().find(Path("Corvinta/b.backup").ToUtf8()), std::string::npos);
+    }
+    EXPECT_EQ(Read("Corvinta"), "b=ours;b.backup=user;c=ours");
 }
 
 TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
@@ -734,6 +793,40 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
     }
 }
 
+TEST_F(PackageInstallerTest, DataComeBackAndASetupThatHasDoneItsWorkDoesNot)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "data", "d");
+    AddFile(script, "setup", "#!/bin/sh\nrm setup\n");
+    script.AddSubItem("execute").SetValue("setup");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "data=d");
+    const auto isInstalled = [&] { return ZInstallRecord::HasInstalled(m_job.statePath, "17.01", {}, m_target); };
+    EXPECT_TRUE(isInstalled());
+    ZFile::Delete(Path("Corvinta/data"));
+    EXPECT_FALSE(isInstalled());
+}
+
+// A plug-in that wasn't chosen has no file here, and a program of another system can't run.
+TEST_F(PackageInstallerTest, ProgramsForOthersArePassedOver)
+{
+    ZXmlItem script = MakeScript();
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha setup", "Beta setup", "Alpha.exe"}) {
+        AddFile(script, name, "#!/bin/sh\necho >\"$0 ran\"\n");
+        script.AddSubItem("execute").SetValue(name);
+    }
+    Pack(script);
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_TRUE(ZFile::Exists(Path("Corvinta/Alpha setup ran")));
+    EXPECT_FALSE(ZFile::Exists(Path("Corvinta/Alpha.exe ran")));
+    m_job.plugins = {"Alpha", "Beta"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_TRUE(ZFile::Exists(Path("Corvinta/Beta setup ran")));
+}
+
 TEST_F(PackageInstallerTest, ADocumentIsOpenedAndHoldsUpNothing)
 {
     const ZString opener = Save("bin/xdg-open", "#!/bin/sh\necho \"$1\" >\"$0.new\"\n/bin/mv \"$0.new\" \"$0.out\"\n");
@@ -925,6 +1018,23 @@ TEST_F(PackageInstallerTest, AFileMayMoveToAnotherPackage)
     EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=a;A.vst3/skin=s");
 }
 
+TEST_F(PackageInstallerTest, AFileThatRemovalsLeaveMayMoveToAnotherPackage)
+{
+    ZXmlItem script = MakeScript();
+    script.SetAttribute("uninstall", 0);
+    ZXmlItem& file = AddFile(script, "f", "f");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    m_job.statePath = Path("other.state");
+    EXPECT_EQ(Install(), "");
+    m_job.statePath = Path("test.state");
+    file.SetAttribute("op", "delete");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("Corvinta"), "f=f");
+}
+
 // The link stands for a disk that ignores case, on which both names are one.
 TEST_F(PackageInstallerTest, AChangeOnlyInCaseLosesNoFile)
 {
@@ -967,6 +1077,51 @@ TEST_F(PackageInstallerTest, WhatIsProtectedFailsTheJobOnlyUntilItIsOpenAgain)
         })) << c.path
             << ' ' << c.access;
     }
+}
+
+TEST_F(PackageInstallerTest, AnOldFileThatCantBeDeletedHoldsUpNothing)
+{
+    const auto pack = [&](const char* version, const char* operation) {
+        ZXmlItem script = MakeScript();
+        AddFile(AddFolder(script, "locked"), "old", "17.01").SetAttribute("op", operation);
+        AddFile(script, "new", version);
+        Pack(script);
+        m_job.version = version;
+    };
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    const auto install = [&](size_t failures) {
+        platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty() && m_failures.size() == failures; }));
+    };
+    pack("17.01", "create");
+    install(0);
+    platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0555);
+    pack("17.02", "delete");
+    install(1);
+    EXPECT_EQ(Read("Corvinta"), "locked/;locked/old=17.01;new=17.02");
+    // It is named once, and goes later.
+    EXPECT_TRUE(ZInstallRecord::HasInstalled(m_job.statePath, "17.02", {}, m_target));
+    platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0755);
+    pack("17.03", "delete");
+    install(0);
+    EXPECT_EQ(Read("Corvinta"), "locked/;new=17.03");
+}
+
+TEST_F(PackageInstallerTest, AFontThatCantBeReplacedHoldsUpNothing)
+{
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    for (const char* version : {"17.01", "17.02"}) {
+        ZXmlItem script = MakeScript();
+        AddFile(AddFolder(script, "fonts"), "A.ttf", version);
+        AddFile(script, "f", version);
+        Pack(script);
+        m_job.version = version;
+        platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+        EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty() && dialogs.said.empty(); }));
+        platform::testing::SetAccess(Path("Corvinta/fonts").ToUtf8().c_str(), 0555);
+    }
+    EXPECT_EQ(Read("Corvinta"), "f=17.02;fonts/;fonts/A.ttf=17.01");
+    platform::testing::SetAccess(Path("Corvinta/fonts").ToUtf8().c_str(), 0755);
 }
 
 TEST_F(PackageInstallerTest, ARecordLeadsNowhereOutsideItsFolders)
@@ -1662,4 +1817,158 @@ TEST_F(PackageInstallerTest, AProgramThatHangsCanBeLeft)
     Pack(script);
     progress.SetAbortRequested(true);
     EXPECT_NE(Install().find("setup"), std::string::npos);
+}
+
+namespace {
+
+// Packages that change at random, and a user who writes, moves and deletes anything in their folders.
+class RandomPackagesTest : public PackageInstallerTest {
+protected:
+    void SetUp() override
+    {
+        PackageInstallerTest::SetUp();
+        dialogs.onRewrite = [this] {
+            dialogs.rewrites = Pick({ZDialogs::Rewrite::Yes, ZDialogs::Rewrite::No, ZDialogs::Rewrite::Ignore});
+        };
+        dialogs.retries
+            = [this] { return Pick({ZDialogs::Retry::TryAgain, ZDialogs::Retry::Ignore, ZDialogs::Retry::Cancel}); };
+    }
+
+    int Roll(int count) { return int(m_random() % unsigned(count)); }
+    template <class T, size_t N> T Pick(const T (&choices)[N]) { return choices[Roll(N)]; }
+
+    void AddItems(ZXmlItem& parent, bool hasPlugins, int depth = 0)
+    {
+        for (const char* name : {"a", "b.txt", "X.presets", "Ypresets.xml", "A.vst3", "A.so", "d"}) {
+            if (Roll(2))
+                continue;
+            const bool isBundle = name == std::string_view("A.vst3");
+            if (depth < 2 && (isBundle ? hasPlugins : Roll(4) == 0)) {
+                ZXmlItem& folder = AddFolder(parent, name);
+                folder.SetAttribute("op", Pick({"create", "delete", "leave"}));
+                // In a bundle, such files are the plug-in's.
+                if (!hasPlugins)
+                    folder.SetAttribute(Pick({"rewritable", "uninstall"}), Roll(2));
+                AddItems(folder, hasPlugins, depth + 1);
+            } else {
+                const std::string content = "version " + std::to_string(m_version);
+                AddFile(
+                    parent, name, ZString(name).ContainsNoCase(u"presets") ? Presets("p") : content, GetTime().c_str())
+                    .SetAttribute("op", Pick({"create", "create", "update", "delete", "leave"}));
+            }
+        }
+    }
+    std::string GetTime() const
+    {
+        return ZDateTime::FromSeconds(ZDateTime::Parse(Time).ToSeconds() + 10 * m_version).ToText().ToUtf8();
+    }
+
+    void ChangePackage()
+    {
+        const int package = Roll(3);
+        const bool hasPlugins = package == 0;
+        m_job.statePath = Path("package" + ZString::FromInt(package) + ".state");
+        m_job.repairs = !Roll(4);
+        m_target.vstFolder = Path(Pick({"vst", "vst", "other"}));
+        if (!Roll(4)) {
+            m_job.removesAll = true;
+            Uninstall();
+            return;
+        }
+        m_job.version = ZString::FromInt(++m_version);
+        ZXmlItem script = MakeScript(hasPlugins ? "Plugins" : "Data");
+        if (!hasPlugins)
+            for (const char* attribute : {"rewritable", "uninstall", "mergepresets"})
+                script.SetAttribute(attribute, Roll(4) ? 1 : 0);
+        AddItems(script, hasPlugins);
+        if (!Roll(5))
+            AddFile(script, "z", std::string(300'000, 'z'));
+        Pack(script);
+        const platform::testing::FullDisk disk(200'000);
+        Install();
+    }
+
+    ZStringArray FindFiles() const
+    {
+        ZStringArray files;
+        for (const ZString& file : ZFile::GetFileList(m_folder, {}, {.recursive = true}))
+            if (GetDirectory(file) != m_folder)
+                files.push_back(file);
+        return files;
+    }
+
+    void ActAsUser()
+    {
+        const ZStringArray files = FindFiles();
+        ZString path = Path(ZString(Pick({"Corvinta", "vst"})) + Pick({"/", "/d/", "/A.vst3/"})
+            + Pick({"a", "b.txt", "X.presets", "Ypresets.xml", "A.so", "d"}));
+        if (!files.empty() && Roll(4))
+            path = files[size_t(Roll(int(files.size())))];
+        Attempt("Act", [&] {
+            if (!Roll(8))
+                ZFile::Delete(path);
+            else if (Roll(8))
+                Write(path);
+            else
+                MoveFolder(GetDirectory(path));
+        });
+        // What he has overwritten himself is gone.
+        std::erase_if(
+            m_texts, [texts = ReadAll()](const std::string& text) { return texts.find(text) == std::string::npos; });
+    }
+    // Perhaps to another disk, with a link to it in its place.
+    void MoveFolder(const ZString& path)
+    {
+        const ZString moved = Path("moved/" + ZString::FromInt(++m_textCount));
+        ZFile::CreatePath(GetDirectory(moved));
+        ZFile::Rename(path, moved);
+        if (Roll(2))
+            platform::testing::MakeLink(moved.ToUtf8().c_str(), path.ToUtf8().c_str());
+    }
+    void Write(const ZString& path)
+    {
+        const std::string text = "text" + std::to_string(1000 + ++m_textCount);
+        ZFile::CreatePath(GetDirectory(path));
+        ZFileStream file(path, ZFileMode::Create);
+        // Some preset files are damaged.
+        file.WriteText(ZString(std::string_view(
+            path.ContainsNoCase(u"presets") && Roll(4) ? "<presets><preset name=\"" + text + "\"/></presets>" : text)));
+        file.Close();
+        m_texts.push_back(text);
+    }
+    std::string ReadAll() const
+    {
+        std::string all;
+        // A link may lead nowhere.
+        for (const ZString& file : FindFiles())
+            Attempt("Read", [&] { all += Load(file) + '\n'; });
+        return all;
+    }
+
+    std::minstd_rand m_random;
+    int m_version = 0;
+    int m_textCount = 0;
+    std::vector<std::string> m_texts;
+};
+
+}
+
+// Other and more sequences: --gtest_random_seed=N.
+TEST_F(RandomPackagesTest, NothingThatTheUserHasWrittenIsEverLost)
+{
+    const int32_t seed = GTEST_FLAG_GET(random_seed);
+    for (int32_t sequence = 0; sequence < (seed ? 1000 : 10); ++sequence) {
+        m_random.seed(unsigned(seed * 1000 + sequence + 1));
+        ZFile::DeleteFolder(m_folder);
+        ZFile::CreatePath(m_folder);
+        m_texts.clear();
+        m_version = m_textCount = 0;
+        for (int step = 0; step < 10; ++step) {
+            ChangePackage();
+            const std::string all = ReadAll();
+            for (const std::string& text : m_texts)
+                ASSERT_NE(all.find(text), std::string::npos) << text << ", sequence " << sequence << ", step " << step;
+            ActAsUser();
+        }
+    }
 }

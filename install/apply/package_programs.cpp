@@ -9,15 +9,19 @@
 #include "runtime/log.h"
 #include <algorithm>
 
-std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZInstallPlan& plan)
+std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZStringArray& plugins, const ZInstallPlan& plan)
 {
     std::vector<ZPackageProgram> programs;
     if (!script.GetAttributeBool("enabled"))
         return programs;
+    const ZString folder = script.GetAttribute("currentpath").ToText();
+    const ZPluginFilter filter(script, plugins);
     for (const ZXmlItem& item : script.SubItems("execute")) {
         ZPackageProgram program{
-            JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()),
-            ZFile::CutParameters(item.GetAttributeText("params"))};
+            JoinUntrustedPath(folder, item.GetValue().ToText()), ZFile::CutParameters(item.GetAttributeText("params"))};
+        if (HasExtension(program.path, u"exe")
+            || !filter.Wants(MakeRemovalStep(ZInstallStep::Kind::DeleteFile, folder, program.path)))
+            continue;
         const bool isOwn = std::ranges::any_of(plan, [&](const ZInstallStep& step) {
             return step.kind == ZInstallStep::Kind::WriteFile && step.path == program.path && step.rewritable;
         });

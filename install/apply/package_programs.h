@@ -8,7 +8,8 @@ struct ZPackageProgram {
     std::vector<std::string> parameters;
 };
 
-// Throws when the script names one that the package itself doesn't bring.
-std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZInstallPlan& plan);
+// Without those of other plug-ins, and of other systems. Throws when the script names one that the package itself
+// doesn't bring.
+std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZStringArray& plugins, const ZInstallPlan& plan);
 // Waits until the program has ended, or the user doesn't want to wait any more. A document is merely opened.
 void StartProgram(const ZPackageProgram& program, DownloadProgress& progress);

@@ -22,7 +22,8 @@ ZString ZPathVariables::Substitute(const ZString& text, int depth, int32_t& coun
             return EqualNoCase(text.View().substr(size_t(at), size_t(known.name.Length())), known.name);
         });
         if (variable == m_variables.end() || depth == MaxVariableDepth) {
-            result += text[at++];
+            result += text[at] == '\\' ? u'/' : text[at];
+            ++at;
             continue;
         }
         at += variable->name.Length();

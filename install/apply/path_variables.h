@@ -12,8 +12,8 @@ public:
         m_variables.push_back({"{" + name + u'}', pattern, true});
     }
 
-    // Replaces every known variable, whatever its case. Gives the number of replacements, those in patterns included.
-    // Throws when the text grows beyond the length of a path.
+    // Replaces every known variable, whatever its case, and "\" outside of folders by "/". Gives the number of
+    // replacements, those in patterns included. Throws when the text grows beyond the length of a path.
     int32_t SubstituteVariables(ZString& text) const;
 
 private:

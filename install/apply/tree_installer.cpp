@@ -9,6 +9,7 @@
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
 #include "install/apply/preset_file_merger.h"
+#include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <set>
@@ -71,7 +72,10 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     if (!m_package)
         for (const ZString& bundle : bundles)
             TryToDelete([&] { ZBundleDraft::DeleteRemains(bundle); });
-    if (!m_failures.empty())
+    // The new files are all there.
+    if (m_package)
+        m_unwritten.insert(m_unwritten.end(), m_failures.begin(), m_failures.end());
+    else if (!m_failures.empty())
         throw ZException(Join(m_failures, u"\n"));
 }
 
@@ -182,8 +186,11 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, 
         m_doneWork += double(count);
         ShowProgress("Installing ", step.path);
     };
-    target.retryOpening = [&](const std::function<void()>& open) {
-        const bool isOpen = TryUntilDone(step.path, open);
+    target.retryOpening = [&, isInstalledFont = exists && HasExtension(step.path, u"ttf")](const auto& open) {
+        // It may be in use.
+        if (isInstalledFont)
+            m_ignored.insert(step.path);
+        const bool isOpen = !isInstalledFont && TryUntilDone(step.path, open);
         if (!isOpen)
             WriteToLog("ERROR: File not open!");
         return isOpen;
@@ -268,8 +275,19 @@ static bool HasFiles(const ZString& folder)
     return hasFiles;
 }
 
+static bool IsSystemFolder(const ZString& path)
+{
+    for (int32_t i = 0; i < int32_t(ZFolder::Temporary); ++i)
+        if (path == GetSystemPath(ZFolder(i)))
+            return true;
+    return false;
+}
+
 void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
 {
+    // Without a "Desktop", the whole home folder would be the desktop.
+    if (IsSystemFolder(step.path))
+        return;
     WriteToLog("    Deleting directory " + step.path);
     const bool isInBundle = !step.bundle.IsEmpty();
     if (isInBundle)

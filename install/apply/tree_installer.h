@@ -28,13 +28,13 @@ public:
     bool HasWritten(const ZString& path) const { return m_enforced.at(path); }
     // The files that could not be written, and that the user goes on without.
     const std::set<ZString>& GetIgnored() const { return m_ignored; }
-    // What the user must know at the end: those of them that could not be written. Of presets that he keeps as they are
-    // only a silent run has to tell.
+    // What the user must know at the end: those of them that could not be written, and old files that could not be
+    // deleted. Of presets that he keeps as they are only a silent run has to tell.
     const ZStringArray& GetUnwritten() const { return m_unwritten; }
     const std::map<ZString, ZFileMark>& GetWritten() const { return m_written; }
 
-    // Throws when something can't be written; for a file that can't be deleted, only after all other steps. The plan
-    // must outlive this object.
+    // Throws when something can't be written. When a removal can't delete a file, it throws after all other steps. The
+    // plan must outlive this object.
     void InstallTree(const ZInstallPlan& plan);
 
 private:

@@ -84,18 +84,16 @@ void ZAddons::InstallAll()
         return;
     // The others come when their folders have been looked at.
     m_installsAll = !IsLookedUp();
-    RequestAll();
+    for (ZAddon& addon : m_model.addons)
+        if ((!addon.IsInstalled() || WillBeRemoved(addon)) && m_model.PassesAddonFilter(addon))
+            Request(addon);
+    Changed();
 }
 
-void ZAddons::RequestAll()
+bool ZAddons::WillBeRemoved(const ZAddon& addon) const
 {
-    for (ZAddon& addon : m_model.addons) {
-        const auto isItsRemoval = [&](const Removal& removal) { return removal.job.file == addon.GetFirstFile(); };
-        const bool willBeMissing = !addon.IsInstalled() || std::ranges::any_of(m_removals, isItsRemoval);
-        if (willBeMissing && m_model.PassesAddonFilter(addon))
-            Request(addon);
-    }
-    Changed();
+    return std::ranges::any_of(
+        m_removals, [&](const Removal& removal) { return removal.job.file == addon.GetFirstFile(); });
 }
 
 void ZAddons::InstallAgain(ZAddon& addon)
@@ -193,11 +191,17 @@ ZWorker::Job ZAddons::LookUpJob()
             }
         },
         [=, this](const ZString& error) {
-            for (ZAddon& addon : m_model.addons)
-                if (error.IsEmpty() && !addon.IsQueued())
-                    addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
-            if (std::exchange(m_installsAll, false))
-                RequestAll();
+            const bool installsAll = std::exchange(m_installsAll, false);
+            for (ZAddon& addon : m_model.addons) {
+                if (!error.IsEmpty() || addon.IsQueued())
+                    continue;
+                const bool wasInstalled = addon.IsInstalled();
+                addon.SetInstalledVersion((*versions)[addon.GetFirstFile()]);
+                if (installsAll && wasInstalled && !addon.IsInstalled() && m_model.PassesAddonFilter(addon))
+                    Request(addon);
+            }
+            if (installsAll)
+                Changed();
             m_services.worker.Wake();
             if (!missing->empty())
                 m_services.dialogs.Inform(EscapeXmlText(
@@ -339,6 +343,9 @@ void ZAddons::OnFailed(const File& file, const ZWorker::Error& error)
         m_lackingRoom[name] = reason;
     if (file.addon)
         GiveUp(*file.addon, text);
+    // Who closes the program before the box comes gets it after the next start.
+    if (lacksRoom && file.isDownloaded)
+        file.addon->KeepRequest(true);
     Changed();
     if (!isUpdate && !lacksRoom && m_toldReasons.insert(reason).second)
         m_services.dialogs.Error(EscapeXmlText(text));
@@ -364,6 +371,10 @@ void ZAddons::TellLater(const char* text, const ZString& error, const ZAddon& ad
 
 void ZAddons::TellOfFailures()
 {
+    for (ZAddon& addon : m_model.addons)
+        if (m_lackingRoom.contains(addon.GetName()))
+            addon.KeepRequest(addon.IsQueued());
+    m_model.settings.Save();
     const auto failures = std::exchange(m_laterTold, {});
     ZStringArray lackingRoom;
     for (const auto& [name, reason] : std::exchange(m_lackingRoom, {}))
@@ -490,6 +501,8 @@ void ZAddons::OnEarlierFileMissing()
     m_files.pop_front();
     if (m_services.progress.IsClosing())
         return;
+    if (WillBeRemoved(*file.addon))
+        return m_services.worker.Wake();
     if (!m_services.mode.offline)
         return RequestOrTell(*file.addon);
     const ZString missing = GetFileName(file.addon->GetNextDownload(m_model.options.GetAddonFolder()).path);

@@ -69,7 +69,7 @@ private:
     // It is known which addons the folders have, or will be when the worker's job ends.
     bool IsLookedUp() const { return m_lookedUpRevision == m_model.GetRevision(); }
     bool Request(ZAddon& addon);
-    void RequestAll();
+    bool WillBeRemoved(const ZAddon& addon) const;
     void RequestOrTell(ZAddon& addon);
     void Dequeue(ZAddon& addon);
     void BeginChanges();

@@ -94,16 +94,19 @@ bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
     return m_run.Start(kind, formats);
 }
 
+bool ZInstaller::HasFile(const ZInstallerPackage& package, const ZString& version) const
+{
+    ZString path;
+    Attempt("Package path", [&] { path = m_model.GetDownload(package, version).localPath; });
+    return ZFile::IsFile(path) && ZFile::IsFile(path + ".md5");
+}
+
 // A run would wait for ever for one that is missing.
 bool ZInstaller::HasOfflinePackages()
 {
     bool hasAll = true;
     for (const ZInstallerPackage& package : m_model.packages) {
-        ZString path;
-        if (!package.IsRequested())
-            continue;
-        Attempt("Package path", [&] { path = m_model.GetDownload(package, package.GetTargetVersion()).localPath; });
-        if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
+        if (!package.IsRequested() || HasFile(package, package.GetTargetVersion()))
             continue;
         m_run.AddMissingPackage(package);
         hasAll = false;
@@ -334,6 +337,8 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
         if (!m_services.CheckSamplePaths())
             return;
         addon.SetQueued(true);
+        // No run may follow.
+        m_services.worker.Wake();
     }
 }
 
@@ -455,7 +460,19 @@ void ZInstaller::RequestRemoval(const Rows& rows, bool removesAll)
         WriteToLog("Install/change, Request uninstall for " + row->name);
         row->SetSelected(false);
     }
-    m_run.Remove(m_model.FindBinaries(), GetFiles(rows), removesAll);
+    const ZString binaries = m_model.FindBinaries();
+    m_run.Remove(binaries, GetFiles(rows), removesAll);
+    // Those without files there are in packages of their own.
+    std::set<ZString> packages;
+    for (const auto& [name, files] : ZInstallRecord::ReadInstalled(m_model.GetStatePath(binaries)).plugins)
+        if (const ZPluginRow* row = m_model.FindRow(name); files.empty() && std::ranges::find(rows, row) != rows.end())
+            packages.merge(m_model.FindOwnPackages(*row));
+    for (const ZPluginRow& row : m_model.rows)
+        if ((row.IsInstalled() || row.IsSelected()) && std::ranges::find(rows, &row) == rows.end())
+            for (const ZString& shared : m_model.FindOwnPackages(row))
+                packages.erase(shared);
+    for (const ZString& package : packages)
+        m_run.Remove(package, {}, true);
 }
 
 // For a removal that finds nothing on record. Plug-ins may be there all the same: another user's in a shared folder, or
@@ -527,8 +544,13 @@ bool ZInstaller::UninstallAll()
         return false;
     if (FindPackagesToRemove().empty()) {
         TellWhatStays(CollectRows([](const ZPluginRow&) { return true; }));
-        if (m_run.GetFailures().empty() && m_run.GetNotes().empty())
+        if (m_run.GetFailures().empty() && m_run.GetNotes().empty() && !m_model.IsAnyRowInstalled())
             m_run.AddFailure("Nothing to uninstall, you have to install some plugin first!");
+        // Somebody may have deleted the records since the start.
+        for (ZInstallerPackage& package : m_model.packages)
+            package.SetInstalledVersion({});
+        for (ZPluginRow& row : m_model.rows)
+            row.SetInstalled(false);
         m_run.ShowMessages();
         return false;
     }
@@ -576,6 +598,7 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
+            mayUpdate &= !m_mode.offline || HasFile(package, package.FindVersion(newest));
         }
     }
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
@@ -733,8 +756,8 @@ void ZInstaller::ClearOldPackageFiles()
             // The best version that is there whole, and what was begun of a better one: a download goes on. Offline
             // data that was loaded is of the chosen version, also after an update that has failed.
             ZStringArray kept;
-            for (const ZString& version : {package.FindVersion(m_model.GetVersionChoice()), package.GetTargetVersion(),
-                     package.GetInstalledVersion()}) {
+            for (const ZString& version : {package.FindNextVersion(m_model.GetVersionChoice()),
+                     package.GetTargetVersion(), package.GetInstalledVersion()}) {
                 kept.push_back(package.GetFileName(version));
                 const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, kept.back()));
                 if (size > 0 && size >= package.GetSize(version))

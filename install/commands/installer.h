@@ -52,6 +52,7 @@ private:
     bool FinishLook();
     std::optional<ZString> LookAtDisk(std::function<void()> work);
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
+    bool HasFile(const ZInstallerPackage& package, const ZString& version) const;
     bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
     VstFolder CheckVst64Folder(const ZString& advice = {}, bool mayBeAway = false);

@@ -103,6 +103,57 @@ TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
     EXPECT_EQ(Read("vst3"), "Gamma.so=Gamma 17.02");
 }
 
+TEST_F(InstallerTest, APluginMayHaveAPackageOfItsOwn)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    // By its name, and by flags that two share.
+    const std::pair<const char*, const char*> packages[] = {{"Gamma", ""}, {"Kits", "drums"}};
+    for (const auto& [name, flags] : packages) {
+        server->AddData(name, "17.01");
+        server->definition.FindSubItemWhere("files", "name", name)->SetAttribute("flags", flags);
+    }
+    for (const char* name : {"Gamma", "Kick", "Snare"})
+        server->definition.GetSubItem("category")
+            .GetOrAddSubItemWhere("item", "name", name)
+            .SetAttribute("flags", name == std::string_view("Gamma") ? "" : "drums");
+    EXPECT_EQ(Session(*this).Install({"Gamma", "Kick", "Snare"}), "");
+    EXPECT_EQ(ReadShared(), "Gamma.txt=Gamma 17.01;Kits.txt=Kits 17.01");
+
+    Session session(*this);
+    const auto remove = [&](const char* name) {
+        session.installer.UninstallNamed({name});
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_FALSE(session.model.FindRow(name)->IsInstalled());
+        return ReadShared();
+    };
+    session.installer.CheckForUpdates();
+    EXPECT_EQ(remove("Kick"), "Gamma.txt=Gamma 17.01;Kits.txt=Kits 17.01");
+    EXPECT_TRUE(session.model.FindRow("Snare")->IsInstalled());
+    EXPECT_EQ(remove("Gamma"), "Kits.txt=Kits 17.01");
+    {
+        // The next one needs the package, too.
+        Session change(*this, {});
+        change.installer.CheckForUpdates();
+        change.model.FindRow("Snare")->SetSelected(false);
+        change.model.FindRow("Kick")->SetSelected(true);
+        EXPECT_TRUE(change.installer.InstallChange());
+        EXPECT_EQ(change.Finish(), "");
+        EXPECT_EQ(ReadShared(), "Kits.txt=Kits 17.01");
+    }
+    // It has left the catalogue.
+    server->definition.GetSubItem("category").FindSubItemWhere("item", "name", "Kick")->Remove();
+    Session last(*this);
+    EXPECT_TRUE(last.model.FindRow("Kick")->IsInstalled());
+    EXPECT_FALSE(last.model.FindRow("Alpha")->IsInstalled());
+}
+
+TEST_F(InstallerTest, ALongerNameIsAnotherPlugin)
+{
+    server->AddPlugins({"Verb", "Verb Pro"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({"Verb"}), "");
+    EXPECT_EQ(Read("vst"), "Verb.so=Verb 17.01");
+}
+
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
 {
     server->AddData("Common", "17.01");
@@ -162,6 +213,66 @@ TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
     EXPECT_FALSE(Session(*this).installer.CheckForUpdates());
+}
+
+TEST_F(InstallerTest, LatestFollowsNoBetaOfAPackageThatHasNothingElse)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->isBeta = true;
+    server->AddData("Common", "17.02");
+    {
+        Session session(*this, {});
+        EXPECT_EQ(session.ChangeVersion("Latest"), "");
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02") << "The plug-ins need it.";
+    }
+    server->AddData("Common", "17.03");
+    Session session(*this, {});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    EXPECT_EQ(session.Install({"Beta"}), "");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+    // Offline data may have brought the other one.
+    ZFile::CopyToFolder(server->GetPath("Data/Common/Data_Common_17.03.pkgm"), Path("manager/Data/Common"));
+    session.installer.ClearOldPackageFiles();
+    EXPECT_TRUE(ZFile::Exists(Path("manager/Data/Common/Data_Common_17.02.pkgm")));
+    EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.03");
+}
+
+TEST_F(InstallerTest, WhatIsDeselectedDuringAnUpdateStaysDeselected)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    Release("17.02");
+    Session session(*this, {});
+    EXPECT_TRUE(session.installer.CheckForUpdates());
+    session.model.FindRow("Alpha")->SetSelected(false);
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_FALSE(session.model.FindRow("Alpha")->IsSelected());
+    EXPECT_TRUE(session.model.FindRow("Beta")->IsSelected());
+}
+
+TEST_F(InstallerTest, ATileForAllBringsThePresetsOfAll)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->AddData("Presets", "17.01");
+    server->definition.FindSubItemWhere("files", "name", "Presets")->SetAttribute("flags", "gbypluginname");
+    ZXmlItem& all = server->definition.GetSubItem("category").AddSubItem("item");
+    all.SetAttribute("name", "All");
+    all.SetAttribute("all", 1);
+    all.SetValue("Alpha;Beta");
+    for (const auto& [first, second] : {std::pair("Alpha", "All"), {"All", "Alpha"}}) {
+        Session session(*this, {});
+        EXPECT_EQ(session.Install({first}), "");
+        // So that both tiles lack the package.
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/Shared");
+        session.model.FindRow(second)->SetSelected(true);
+        EXPECT_TRUE(session.installer.InstallChange());
+        EXPECT_TRUE(session.model.FindPackage("Data_Presets")->GetRequestedPlugins().empty());
+        EXPECT_EQ(session.Finish(), "");
+        session.installer.UninstallNamed({});
+        EXPECT_EQ(session.Finish(), "");
+    }
 }
 
 TEST_F(InstallerTest, AVersionThatWasTakenBackIsNoTarget)
@@ -622,12 +733,15 @@ TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
     Release("17.02");
     Session session(*this, {.offline = true});
     EXPECT_FALSE(session.installer.CheckForUpdates());
-    EXPECT_TRUE(session.dialogs.HasSaid("17.02.pkgm is not present in offline installation data"));
+    EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
     // The version that is there still serves.
     session.model.FindRow("Beta")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+    ZFile::DeleteFolder(Path("manager/PKG"));
+    EXPECT_FALSE(session.installer.InstallChange(true));
+    EXPECT_TRUE(session.dialogs.HasSaid("17.01.pkgm is not present in offline installation data"));
 }
 
 TEST_F(InstallerTest, OfflineADamagedPackageEndsTheRun)
@@ -665,6 +779,22 @@ TEST_F(InstallerTest, UninstallsAllAfterAsking)
     EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "mine.txt=mine");
     EXPECT_TRUE(std::ranges::none_of(session.model.packages, &ZInstallerPackage::IsInstalled));
     EXPECT_EQ(session.model.GetSelectedCount(), 0);
+}
+
+TEST_F(InstallerTest, WhatSomebodyHasDeletedWithItsRecordsIsNotInstalled)
+{
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    for (const char* folder : {"vst", "vst3", "manager/Installed"})
+        ZFile::DeleteFolder(Path(folder));
+    session.dialogs.said.clear();
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
+    EXPECT_FALSE(session.model.IsAnyRowInstalled());
+    EXPECT_TRUE(std::ranges::none_of(session.model.packages, &ZInstallerPackage::IsInstalled));
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_TRUE(session.dialogs.HasSaid("Nothing to uninstall"));
 }
 
 TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)

@@ -182,11 +182,18 @@ static bool HasOfflineAddon(const ZString& source, const ZString& target)
         && (!ZFile::Exists(source + ".md5") || ZFile::Exists(target + ".md5"));
 }
 
-static void CopyOfflineAddon(const ZString& source, const ZString& target, DownloadProgress& progress)
+void CopyOfflineFile(const ZString& source, const ZString& target, DownloadProgress& progress)
 {
-    if (ZFile::Exists(source + ".md5"))
-        return CopyWithList(source, target, progress);
-    CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
+    const ZString folder = GetDirectory(target);
+    try {
+        ZFile::CreatePath(folder);
+        if (ZFile::Exists(source + ".md5"))
+            CopyWithList(source, target, progress);
+        else
+            CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
+    } catch (const ZException& exception) {
+        throw ZException("Cannot copy file: " + source + " to :" + folder + "\n " + exception.GetMessage());
+    }
 }
 
 void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress)
@@ -216,15 +223,7 @@ void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, Downlo
         if (!IsAddonFile(name) || HasOfflineAddon(source, target))
             continue;
         missing.push_back({target, ZFile::GetSize(source)});
-        copies.push_back([&, source, target] {
-            try {
-                ZFile::CreatePath(addonFolder);
-                CopyOfflineAddon(source, target, progress);
-            } catch (const ZException& exception) {
-                throw ZException(
-                    "Cannot copy file: " + source + " to :" + addonFolder + "\n " + exception.GetMessage());
-            }
-        });
+        copies.push_back([&, source, target] { CopyOfflineFile(source, target, progress); });
     }
     RequireRoom(missing, "the addons");
     CopyAll(copies, progress);

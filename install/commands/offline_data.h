@@ -17,6 +17,8 @@ void CopyOfflinePackages(
 // Copies the folder's addon files to the addon folder. Throws when some can't be copied, after it has copied the
 // others, but copies none when there is no room for all.
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress);
+// Copies a file from the folder: verified if it has an MD5 list with it, which the user's own files lack.
+void CopyOfflineFile(const ZString& source, const ZString& target, DownloadProgress& progress);
 
 struct ZOfflineSetup {
     ZString version;

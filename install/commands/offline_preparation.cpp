@@ -38,11 +38,13 @@ bool ZOfflinePreparation::Start(const ZStringArray& addons)
         return false;
     WriteToLog("\nOnDownloadOfflineInstallData()");
     m_folder = m_model.options.GetOfflineFolder();
+    m_catalogue = m_model.GetCatalogue();
     m_files.clear();
+    const bool copiesAddons = !addons.empty() && m_folder != m_model.options.GetAddonFolder();
+    m_packageShare = copiesAddons ? AddonsCopied / (double(addons.size()) + 0.5) : AddonsCopied;
     try {
         CollectAddons(addons);
-        const bool copiesAddons = !addons.empty() && m_folder != m_model.options.GetAddonFolder();
-        CollectPackages(copiesAddons ? AddonsCopied / (double(addons.size()) + 0.5) : AddonsCopied);
+        CollectPackages();
     } catch (const ZException& exception) {
         m_services.dialogs.Error(EscapeXmlText(exception.GetMessage()));
         return false;
@@ -50,8 +52,6 @@ bool ZOfflinePreparation::Start(const ZStringArray& addons)
     for (const File& file : m_files)
         if (file.addon)
             file.addon->SetOnlyDownload(true);
-    m_catalogue = m_model.GetCatalogue();
-    m_catalogue.installerDatabase.SetAttribute("TargetVersion", m_model.GetVersionChoice().name);
     m_fetched = 0;
     m_retry = {};
     m_cancelled = false;
@@ -102,8 +102,10 @@ void ZOfflinePreparation::CollectAddons(const ZStringArray& names)
 }
 
 // The packages that the other machine will choose for the selected version, whatever is installed on this one.
-void ZOfflinePreparation::CollectPackages(double progressShare)
+void ZOfflinePreparation::CollectPackages()
 {
+    m_catalogue.installerDatabase.SetAttribute("TargetVersion", m_model.GetVersionChoice().name);
+    std::erase_if(m_files, [](const File& file) { return !file.addon; });
     const size_t first = m_files.size();
     std::vector<double> sizes;
     std::vector<ZDownload> downloads;
@@ -125,7 +127,7 @@ void ZOfflinePreparation::CollectPackages(double progressShare)
     for (size_t i = 0; i < sizes.size(); ++i) {
         ZDownload& download = m_files[first + i].download;
         download.progressStart = position;
-        download.progressEnd = position += progressShare * sizes[i] / total;
+        download.progressEnd = position += m_packageShare * sizes[i] / total;
     }
 }
 
@@ -170,6 +172,8 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
             } else if (error.IsEmpty()) {
                 ++m_fetched;
                 m_retry = {};
+                if (file.addon && IsFetchingPackages())
+                    BeginPackages();
             } else if (!ZRetry::CanHelp(error.code)) {
                 End(error);
             } else if (!m_services.progress.IsAbortRequested()) {
@@ -178,6 +182,16 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(File& file)
             }
         },
     };
+}
+
+// While addons were fetched, the user could choose another version.
+void ZOfflinePreparation::BeginPackages()
+{
+    try {
+        CollectPackages();
+    } catch (const ZException& exception) {
+        End(exception.GetMessage());
+    }
 }
 
 // The manager's own setups of that version take the place of all others. When it is unknown, they stay.
@@ -191,14 +205,18 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
     }
     DeleteOtherSetups(folder, version);
     double position = PackagesCopied;
+    std::vector<std::function<void()>> downloads;
     for (const char* ending : endings) {
         const double end = position + (SetupsFetched - PackagesCopied) / double(endings.size());
-        const ZString name = GetManagerSetupName(version, ending);
-        services.progress.Report("Downloading setup: " + name + " ...", position);
-        DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
+        downloads.push_back([&, ending, position, end] {
+            const ZString name = GetManagerSetupName(version, ending);
+            services.progress.Report("Downloading setup: " + name + " ...", position);
+            DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
+            services.progress.Report("Setup: " + name + " downloaded successfully.");
+        });
         position = end;
-        services.progress.Report("Setup: " + name + " downloaded successfully.");
     }
+    CopyAll(downloads, services.progress);
 }
 
 static void DeleteFormer(const ZString& folder, const ZString& name)

@@ -18,7 +18,10 @@ public:
     void Cancel();
     bool IsRunning() const { return m_isRunning; }
     // The chosen addons are there, and the packages follow.
-    bool HasAddons() const { return m_isRunning && (m_fetched == m_files.size() || !m_files[m_fetched].addon); }
+    bool IsFetchingPackages() const
+    {
+        return m_isRunning && (m_fetched == m_files.size() || !m_files[m_fetched].addon);
+    }
 
 private:
     struct File {
@@ -30,7 +33,8 @@ private:
 
     bool PrepareOfflineTargetFolder();
     void CollectAddons(const ZStringArray& names);
-    void CollectPackages(double progressShare);
+    void CollectPackages();
+    void BeginPackages();
     static bool HasRoomBesideFormer(
         const std::vector<File>& missing, const ZString& folder, const ZStringArray& former);
     static void CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
@@ -48,6 +52,8 @@ private:
     ZCatalogue m_catalogue;
     std::vector<File> m_files;
     size_t m_fetched = 0;
+    // What the packages' downloads take of the progress bar.
+    double m_packageShare = 0;
     ZRetry m_retry;
     bool m_isRunning = false;
     bool m_isWorking = false;

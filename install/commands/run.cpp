@@ -256,6 +256,12 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     if (const ZInstallerPackage* package = member.package) {
         job.version = package->GetTargetVersion();
         job.repairs = package->GetRepair() != Repair::None;
+        for (const ZPluginRow& row : m_model.rows) {
+            const ZStringArray& names = row.GetPackageNames();
+            job.pluginNames.insert(job.pluginNames.end(), names.begin(), names.end());
+            if (package->IsBinaryPackage() && !m_model.FindOwnPackages(row).empty())
+                job.separatePlugins.insert(row.name);
+        }
     }
     auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, &member] {
         const auto findInstalled = [&] { member.installed = ZInstallRecord::FindInstalled(job.statePath); };
@@ -304,7 +310,8 @@ void ZInstallRun::TellOfLackingPlugins(const Member& binaries)
     const std::set<ZString> lacking(binaries.result.lacking.begin(), binaries.result.lacking.end());
     ZStringArray complaints;
     for (const auto& [name, files] : binaries.plugins)
-        if (std::ranges::all_of(files, [&](const ZString& file) { return lacking.contains(file); }))
+        if (std::ranges::all_of(files, [&](const ZString& file) { return lacking.contains(file); })
+            && m_model.FindOwnPackages(*m_model.FindRow(name)).empty())
             complaints.push_back(
                 ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->GetTargetVersion(), name));
     for (const ZString& complaint : complaints) {
@@ -345,9 +352,9 @@ void ZInstallRun::End()
 {
     const Kind kind = m_kind;
     m_kind = Kind::None;
-    // What a removal could not delete is still unwanted.
-    m_model.ClearRequests(std::ranges::none_of(m_members, [](const Member& member) {
-        return member.remove && member.state == Member::State::Done
+    // What is there after a removal that wasn't done is selected again. What one could not delete is still unwanted.
+    m_model.ClearRequests(std::ranges::any_of(m_members, [](const Member& member) {
+        return member.remove && member.state != Member::State::Done
             && ZInstallerPackage::IsBinaryPackageName(member.name);
     }));
     // Offline, the versions that are there still serve.

@@ -232,6 +232,7 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     } catch (const ZCancelled&) {
         return false;
     } catch (const ZException& exception) {
+        services.progress.Show(exception.GetMessage(), 0);
         // The next start tries again.
         if (exception.GetCode() == ZErrorCode::Transfer) {
             WriteToLog(exception.GetMessage());

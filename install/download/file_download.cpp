@@ -40,12 +40,10 @@ public:
             if (!m_download.onlyChecks)
                 SetForeignLinkAside(path);
         }
-        if (m_download.canLackList && !m_server.Has(m_download.md5Path, m_isAborted))
-            return FetchUnlisted();
         // A file without a list may be the user's.
         const bool hasList = ZFile::Exists(m_listPath);
-        if (m_download.fetchesListAnew || !ReadLocalList())
-            FetchList();
+        if ((m_download.fetchesListAnew || !ReadLocalList()) && !FetchList())
+            return FetchUnlisted();
         RequireRoomForMissing();
         ZFile::CreatePath(GetDirectory(m_download.localPath));
         OpenFile();
@@ -124,12 +122,16 @@ private:
         }
     }
 
-    void FetchList()
+    // False when the server has none, and may lack it.
+    bool FetchList()
     {
         ThrowIfOnlyChecking();
         m_progress.Report(ZFormat("Downloading security info for {0}...", m_download.name), m_download.progressStart);
         try {
-            m_server.DownloadToStream(m_download.md5Path, m_fetchedList, m_isAborted);
+            if (!m_download.canLackList)
+                m_server.DownloadToStream(m_download.md5Path, m_fetchedList, m_isAborted);
+            else if (!m_server.DownloadIfThere(m_download.md5Path, m_fetchedList, m_isAborted))
+                return false;
             if (!m_fetchedList.GetSize())
                 throw ZException("Security info is empty.");
         } catch (const ZException& exception) {
@@ -142,6 +144,7 @@ private:
         } catch (const ZException&) {
             throw ZException(ZFormat("Corrupt security info for {0}.", m_download.name), ZErrorCode::Transfer);
         }
+        return true;
     }
 
     void SaveFetchedList()

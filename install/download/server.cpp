@@ -60,26 +60,14 @@ bool ZServer::TestConnection(const std::function<bool()>& isAborted)
     }
 }
 
-bool ZServer::Has(const ZString& path, const std::function<bool()>& isAborted)
-{
-    if (const ZString file = FindLocalFile(path); !file.IsEmpty())
-        return ZFile::IsFile(file);
-    ZHttpRequest request(m_address + path, isAborted);
-    request.SetTimeLimit(SmallFileLimit);
-    try {
-        ZMemoryStream content;
-        request.Perform(content);
-        return true;
-    } catch (const ZException&) {
-        if (request.GetStatus() < 400 || request.GetStatus() > 499)
-            throw;
-        return false;
-    }
-}
-
 void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
 {
     Fetch(path, stream, isAborted, SmallFileLimit);
+}
+
+bool ZServer::DownloadIfThere(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
+{
+    return Fetch(path, stream, isAborted, SmallFileLimit, true);
 }
 
 // Until somebody has logged in, the network of a hotel sends its log-in page in place of everything.
@@ -90,14 +78,16 @@ static bool IsWebPage(const ZMemoryStream& answer)
     return text.ContainsNoCase(u"<!doctype html") || text.ContainsNoCase(u"<html");
 }
 
-void ZServer::Fetch(
-    const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, std::chrono::seconds timeLimit)
+bool ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
+    std::chrono::seconds timeLimit, bool canBeMissing)
 {
     if (const ZString file = FindLocalFile(path); !file.IsEmpty()) {
+        if (canBeMissing && !ZFile::IsFile(file))
+            return false;
         stream.FreeBuffer();
         ZFileStream(file).CopyTo(stream);
         stream.Seek(0);
-        return;
+        return true;
     }
     WriteToLog("\nDownloading file " + path);
     // The log's line is about the encryption of another system.
@@ -113,9 +103,12 @@ void ZServer::Fetch(
                 ZErrorCode::Transfer);
     } catch (const ZException& exception) {
         WriteToLog("  Exception " + exception.GetMessage());
+        if (canBeMissing && request.GetStatus() >= 400 && request.GetStatus() <= 499)
+            return false;
         throw;
     }
     WriteToLog("  success");
+    return true;
 }
 
 void ZServer::Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted,

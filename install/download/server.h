@@ -24,12 +24,11 @@ public:
     // Whether the server answers. Takes a minute at most. The log has the reason when it doesn't.
     bool TestConnection(const std::function<bool()>& isAborted = {});
 
-    // Whether there is such a small file. Throws when the server doesn't tell.
-    bool Has(const ZString& path, const std::function<bool()>& isAborted = {});
-
     // Replaces the stream's content by a small file, such as "/download/PRODUCTSX.xml". Throws when that fails, and
     // when it takes minutes.
     void DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted = {});
+    // The same for a file that may be missing: then it gives false.
+    bool DownloadIfThere(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted = {});
 
     // Writes a file's bytes from the offset on to the target, as they arrive. Throws on a failure, and soon after
     // isAborted gives true. onProgress gets how much of them has come from the server, from 0 to 1.
@@ -37,8 +36,8 @@ public:
         const std::function<void(double progress)>& onProgress = {});
 
 private:
-    void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
-        std::chrono::seconds timeLimit);
+    bool Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
+        std::chrono::seconds timeLimit, bool canBeMissing = false);
     // The file in the override folder, there or not; or an empty path for what comes from the server.
     ZString FindLocalFile(const ZString& path) const;
 

@@ -118,9 +118,9 @@ TEST_F(ServerTest, OnlyPackagesThatTheOverrideFolderLacksComeFromTheServer)
     TestServer source(m_folder.ToUtf8());
     ZServer server(ZString::FromUtf8(source.GetAddress()), Path("folder"));
     EXPECT_FALSE(server.TestConnection());
-    EXPECT_FALSE(server.Has("/DOWNLOAD/list.xml"));
-    EXPECT_NE(Fetch(server).Find(u"folder/list.xml"), -1);
     ZMemoryStream target;
+    EXPECT_FALSE(server.DownloadIfThere("/DOWNLOAD/list.xml", target));
+    EXPECT_NE(Fetch(server).Find(u"folder/list.xml"), -1);
     try {
         server.Download("/download/Addons/a.zproduct", 0, target, [] { return false; });
         FAIL();
@@ -214,6 +214,8 @@ TEST_F(ServerTest, PostsForms)
     TestServer source(m_folder.ToUtf8());
     ZHttpRequest request(ZString::FromUtf8(source.GetAddress()) + "/answer");
     request.SetPostForm({{"Name", u"a b-c.\u00E4"}, {"Other", u"\u20AC1"}});
+    request.AddHeader("X-Purpose", "test");
+    EXPECT_THROW(request.AddHeader("X-Purpose", "a\r\nX-Other: b"), ZException);
     ZMemoryStream body;
     request.Perform(body);
     EXPECT_EQ(body.GetBytes(), "OK\r\nsecond");
@@ -221,6 +223,24 @@ TEST_F(ServerTest, PostsForms)
     ASSERT_EQ(requests.size(), 1u);
     EXPECT_EQ(requests[0].method, "POST");
     EXPECT_EQ(requests[0].body, "Name=a%20b%2Dc%2E%E4&Other=%E2%82%AC1");
+    EXPECT_NE(requests[0].head.find("\r\nX-Purpose: test\r\n"), std::string::npos) << requests[0].head;
+}
+
+TEST_F(ServerTest, FollowsNoMoreRedirectsThanItMay)
+{
+    TestServer source(m_folder.ToUtf8());
+    for (int limit : {1, 2}) {
+        source.AddFault({.path = "/first", .count = 1, .redirect = "/second"});
+        source.AddFault({.path = "/second", .count = 1, .redirect = "/download/list.xml"});
+        ZHttpRequest request(ZString::FromUtf8(source.GetAddress()) + "/first");
+        request.SetRedirectLimit(limit);
+        ZMemoryStream body;
+        if (limit == 1)
+            EXPECT_THROW(request.Perform(body), ZException);
+        else
+            EXPECT_NO_THROW(request.Perform(body));
+        EXPECT_EQ(body.GetBytes(), limit == 1 ? "" : "content");
+    }
 }
 
 TEST_F(ServerTest, KeepsPicturesAndNothingElse)

@@ -88,7 +88,7 @@ void ZAddon::SetQueued(bool queued)
     if (queued)
         m_installedVersion = 0;
     m_retry = {};
-    m_settings.SetAttribute("Download", queued);
+    KeepRequest(queued);
 }
 
 void ZAddon::GiveUp()

@@ -46,6 +46,8 @@ public:
     // installed.
     bool IsQueued() const { return m_queued; }
     void SetQueued(bool queued);
+    // Only for the next start; SetQueued decides that, too.
+    void KeepRequest(bool keeps) { m_settings.SetAttribute("Download", keeps); }
     // Until its newest version is there. Later files come by themselves, as updates.
     bool IsAskedFor() const { return m_isAskedFor; }
     // An installed addon needs its updates, whether it is queued or not.

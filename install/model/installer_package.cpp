@@ -60,6 +60,13 @@ ZString ZInstallerPackage::FindVersion(const ZVersionChoice& choice) const
     return found;
 }
 
+ZString ZInstallerPackage::FindNextVersion(const ZVersionChoice& choice) const
+{
+    // A package that is still a trial comes with the plug-ins that need it, but is then left alone.
+    const bool isTrial = m_stableVersion.IsEmpty() && !choice.HasBeta();
+    return isTrial && IsInstalled() && FindEntry(m_installedVersion) ? m_installedVersion : FindVersion(choice);
+}
+
 const ZXmlItem* ZInstallerPackage::FindEntry(const ZString& version) const
 {
     if (m_database)
@@ -77,7 +84,8 @@ int64_t ZInstallerPackage::GetSize(const ZString& version) const
 
 bool ZInstallerPackage::HasUpdate(const ZVersionChoice& choice) const
 {
-    return IsNewerPackageVersion(FindVersion(choice), m_installedVersion);
+    return (choice.HasBeta() || !m_stableVersion.IsEmpty())
+        && IsNewerPackageVersion(FindVersion(choice), m_installedVersion);
 }
 
 bool ZInstallerPackage::CanKeepVersion(bool withBeta) const
@@ -88,7 +96,7 @@ bool ZInstallerPackage::CanKeepVersion(bool withBeta) const
 
 void ZInstallerPackage::TakeVersion(const ZVersionChoice& choice)
 {
-    m_targetVersion = FindVersion(choice);
+    m_targetVersion = FindNextVersion(choice);
     if (m_targetVersion.IsEmpty())
         KeepInstalledVersion();
     WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + m_targetVersion);
@@ -104,8 +112,11 @@ void ZInstallerPackage::KeepInstalledVersion()
 
 void ZInstallerPackage::RequestInstall(const ZPluginFiles& plugins, Repair repair)
 {
+    if (plugins.empty() || (m_isRequested && m_plugins.empty()))
+        m_plugins.clear();
+    else
+        m_plugins.insert(plugins.begin(), plugins.end());
     m_isRequested = true;
-    m_plugins.insert(plugins.begin(), plugins.end());
     m_repair = std::max(m_repair, repair);
 }
 

@@ -39,6 +39,8 @@ public:
 
     // The version that the database has for that choice, or an empty text.
     ZString FindVersion(const ZVersionChoice& choice) const;
+    // The same for this machine, which may keep what is installed.
+    ZString FindNextVersion(const ZVersionChoice& choice) const;
     // The size of that version's file, or 0.
     int64_t GetSize(const ZString& version) const;
     // The database has some version, if perhaps none for the present choice.
@@ -62,7 +64,7 @@ public:
     // --- The next run ---
 
     // Requests add up until ClearRequest. Of a package that tells its files apart by plug-in, only the files of the
-    // named plug-ins are installed.
+    // named plug-ins are installed; without names, all.
     void RequestInstall(const ZPluginFiles& plugins = {}, Repair repair = Repair::None);
     void ClearRequest();
     bool IsRequested() const { return m_isRequested; }

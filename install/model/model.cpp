@@ -67,12 +67,21 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder, const ZS
 void ZInstallModel::SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel)
 {
     ++m_revision;
+    ZNameMap<bool> selection;
+    for (const ZPluginRow& row : rows)
+        selection.emplace(row.name, row.IsSelected());
+    const auto build = [&] {
+        Build(instructionSetLevel);
+        for (const auto& [name, isSelected] : selection)
+            if (ZPluginRow* row = FindRow(name))
+                row->SetSelected(isSelected);
+    };
     ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
     try {
-        Build(instructionSetLevel);
+        build();
     } catch (const ZException&) {
         m_catalogue = std::move(former);
-        Build(instructionSetLevel);
+        build();
         throw;
     }
 }
@@ -140,6 +149,20 @@ ZInstallTarget ZInstallModel::GetTarget(const ZPluginFormats& formats) const
     };
 }
 
+// What a package names as a folder of the system. Only root can write to those of all users, and in the temporary one
+// somebody else could exchange a program that is then started: the user's own takes their place.
+static ZString GetDestination(ZFolder folder)
+{
+    switch (folder) {
+    case ZFolder::StartMenu: return GetSystemPath(ZFolder::UserStartMenu);
+    case ZFolder::StartMenuPrograms: return GetSystemPath(ZFolder::UserStartMenuPrograms);
+    case ZFolder::SharedDesktop: return GetSystemPath(ZFolder::Desktop);
+    case ZFolder::Fonts: return ZFile::CombinePath(GetDirectory(GetSystemPath(ZFolder::Data)), "fonts");
+    case ZFolder::Temporary: return GetSystemPath(ZFolder::OwnTemporary);
+    default: return GetSystemPath(folder);
+    }
+}
+
 void ZInstallModel::DetectDestinations()
 {
     // By the numbers of ZFolder.
@@ -168,10 +191,12 @@ void ZInstallModel::DetectDestinations()
     };
     pathVariables = {};
     for (int32_t i = 0; i < int32_t(std::size(names)); ++i) {
-        // In the folder that all users share, another one could exchange a program that is then started.
-        const ZFolder folder = ZFolder(i) == ZFolder::Temporary ? ZFolder::OwnTemporary : ZFolder(i);
+        const ZString folder = GetDestination(ZFolder(i));
+        // "{system}/T" must not become "/T".
+        if (folder.IsEmpty())
+            continue;
         for (const char* suffix : {"32", "", "64"})
-            pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(folder));
+            pathVariables.Add(ZString(names[i]) + suffix, folder);
     }
     pathVariables.Add(".exe", "");
 
@@ -225,7 +250,7 @@ ZPluginRow* ZInstallModel::FindRenamed(const ZStringArray& files)
 {
     const auto row = std::ranges::find_if(rows, [&](const ZPluginRow& row) {
         const ZStringArray& present = row.GetPackageNames();
-        return !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
+        return !files.empty() && !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
             return std::ranges::find(present, file) != present.end();
         });
     });
@@ -281,6 +306,18 @@ void ZInstallModel::SetInstalled(const ZString& name, const ZInstalledPackage& i
 bool ZInstallModel::IsAnyRowInstalled() const
 {
     return std::ranges::any_of(rows, &ZPluginRow::IsInstalled);
+}
+
+std::set<ZString> ZInstallModel::FindOwnPackages(const ZPluginRow& row) const
+{
+    std::set<ZString> names;
+    for (const ZInstallerPackage& package : packages) {
+        const bool hasFlags = !row.flags.IsEmpty() && EqualNoCaseFolded(package.GetFlags(), row.flags);
+        if (package.IsInstalled() && FindPackageGroup(package.GetFlags()) == ZPackageGroup::Some
+            && (hasFlags || package.GetName().ContainsNoCase(row.name)))
+            names.insert(package.GetName());
+    }
+    return names;
 }
 
 ZString ZInstallModel::GetInstalledVersion() const
@@ -546,8 +583,7 @@ void ZInstallModel::Save()
 {
     options.Store();
     // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
-    const ZXmlItem* versions = m_catalogue.installerDatabase.FindSubItem("versions");
-    if ((versions && versions->GetSubItemCount()) || !settings.packages.HasAttribute(VersionChoice))
+    if (m_catalogue.installerDatabase.HasSubItem("packages") || !settings.packages.HasAttribute(VersionChoice))
         settings.packages.SetAttribute(VersionChoice, GetVersionChoice().name);
     settings.Save();
 }

@@ -8,6 +8,7 @@
 #include "install/model/plugin_row.h"
 #include "install/model/settings.h"
 #include <deque>
+#include <set>
 
 struct ZInstalledPackage;
 
@@ -41,8 +42,8 @@ public:
 
     // --- What the server offers ---
 
-    // Builds all rows, packages and addons anew: pointers to the former ones become invalid. Throws when the catalogue
-    // lacks something that is required; the former one then holds again.
+    // Builds all rows, packages and addons anew: pointers to the former ones become invalid. What is selected stays so.
+    // Throws when the catalogue lacks something that is required; the former one then holds again.
     void SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel = GetInstructionSetLevel());
     const ZCatalogue& GetCatalogue() const { return m_catalogue; }
     // Changes with each call of SetCatalogue: whoever shows rows, addons, filters, bundles or versions then begins
@@ -68,6 +69,8 @@ public:
     // say: the plug-ins may have been deleted since.
     void SetInstalled(const ZString& package, const ZInstalledPackage& installed);
     bool IsAnyRowInstalled() const;
+    // The installed packages that belong to the plug-in, but not to all: with the same flags, or its name in theirs.
+    std::set<ZString> FindOwnPackages(const ZPluginRow& row) const;
     // The version line of the installed package "Kernel", or else of the one with the plug-ins. Without a catalogue,
     // the line that the settings have.
     ZString GetInstalledVersion() const;
@@ -137,8 +140,8 @@ public:
 
     // --- Saving ---
 
-    // Ends the requests of all packages, and selects what is installed.
-    void ClearRequests(bool selectsInstalled = true);
+    // Ends the requests of all packages, and may select what is installed.
+    void ClearRequests(bool selectsInstalled = false);
     void Save();
 
 private:

@@ -268,10 +268,21 @@ TEST_F(ModelTest, ResolvesFolderVariables)
     ZString path = "{MINE}{.exe}{other}{unknown}";
     EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 3);
     EXPECT_EQ(path, documents + "{other}{unknown}");
-    // What a package starts there, nobody else can exchange.
-    ZString temporary = "{temp}";
-    model.pathVariables.SubstituteVariables(temporary);
-    EXPECT_EQ(temporary, GetSystemPath(ZFolder::OwnTemporary));
+    const std::pair<ZString, ZString> folders[] = {
+        // What a package starts there, nobody else can exchange.
+        {"{temp}", GetSystemPath(ZFolder::OwnTemporary)},
+        // Only root can write to those of all users.
+        {"{startmenu}", GetSystemPath(ZFolder::UserStartMenu)},
+        {"{startmenuprograms64}", GetSystemPath(ZFolder::UserStartMenuPrograms)},
+        {"{desktop}", GetSystemPath(ZFolder::Desktop)},
+        {"{fonts32}", GetDirectory(GetSystemPath(ZFolder::Data)) + "/fonts"},
+        // There is none here, and "/T" is another one.
+        {"{system}/T", "{system}/T"},
+    };
+    for (auto [text, folder] : folders) {
+        model.pathVariables.SubstituteVariables(text);
+        EXPECT_EQ(text, folder);
+    }
 
     ZPathVariables endless;
     endless.AddPattern("a", "{a}");
@@ -296,15 +307,45 @@ TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
 
 TEST_F(ModelTest, WithoutAListOfVersionsTheChosenOneStays)
 {
-    const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
-    ZCatalogue catalogue;
-    catalogue.installerDatabase.AddSubItem("versions");
+    const struct {
+        const char* database;
+        const char* saved;
+    } cases[] = {
+        {"<versions/>", "17.01"},
+        // Here there is no other choice.
+        {R"(<packages name="A"/>)", "Latest"},
+    };
+    for (const auto& c : cases) {
+        const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
+        ZInstallModel model(m_folder);
+        model.SetCatalogue(MakeCatalogue("", c.database));
+        model.SetVersionIndex(model.FindVersionChoice("Latest"));
+        model.Save();
+        ZXmlItem saved;
+        saved.LoadFromFile(path);
+        EXPECT_EQ(saved.GetAttributeText("ZSwitcherPluginVersion"), c.saved);
+    }
+}
+
+TEST_F(ModelTest, ANewCatalogueKeepsTheSelection)
+{
+    Record(R"(<plugin name="Alpha" files="Alpha"/><plugin name="Beta" files="Beta"/>)");
     ZInstallModel model(m_folder);
-    model.SetCatalogue(std::move(catalogue));
-    model.Save();
-    ZXmlItem saved;
-    saved.LoadFromFile(path);
-    EXPECT_EQ(saved.GetAttributeText("ZSwitcherPluginVersion"), "17.01");
+    model.SetCatalogue(MakeCatalogue(
+        R"(<category name="C" columns="1"><item name="Alpha"/><item name="Beta"/><item name="Gamma"/></category>)"));
+    model.FindRow("Alpha")->SetSelected(false);
+    model.FindRow("Gamma")->SetSelected(true);
+    const auto expectSelection = [&] {
+        EXPECT_FALSE(model.FindRow("Alpha")->IsSelected());
+        EXPECT_TRUE(model.FindRow("Beta")->IsSelected());
+        EXPECT_TRUE(model.FindRow("Gamma")->IsSelected());
+    };
+    EXPECT_THROW(model.SetCatalogue(MakeCatalogue("<files/>")), ZException);
+    expectSelection();
+    model.SetCatalogue(MakeCatalogue(
+        R"(<category name="C" columns="1"><item name="Gamma"/><item name="New"/><item name="Alpha"/></category>)"));
+    expectSelection();
+    EXPECT_FALSE(model.FindRow("New")->IsSelected());
 }
 
 TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
@@ -388,6 +429,15 @@ TEST_F(ModelTest, TypedFoldersAndTheScaleSurviveARestart)
     model.Save();
     EXPECT_EQ(model.options.GetVstFolder(), "");
     EXPECT_EQ(ZInstallModel(m_folder).options.GetVstFolder(), home + "/.vst/Corvinta");
+}
+
+TEST_F(ModelTest, TakesTheFolderThatHostsLookInto)
+{
+    const ZString path = GetDataPath_File_User("DefaultPaths.xml");
+    ZFile::Copy(
+        Save("paths.xml", R"(<x><Path id="aax">/aax</Path><Path id="VSTPlugins64">/hosts/vst</Path></x>)"), path);
+    EXPECT_EQ(ZInstallModel(m_folder).options.GetVstFolder(), "/hosts/vst");
+    ZFile::Delete(path);
 }
 
 TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)

@@ -87,10 +87,10 @@ ZString DefaultVstFolder()
     const ZString path = GetDataPath_File_User("DefaultPaths.xml");
     if (ZFile::Exists(path)) {
         try {
-            ZXmlItem paths = LoadCheckedFromFile(path);
-            if (ZXmlItem* found = paths.FindSubItemWhere("Path", "id", "vstplugins64"))
-                if (!found->GetValue().IsEmpty())
-                    return found->GetValue().ToText();
+            const ZXmlItem paths = LoadCheckedFromFile(path);
+            for (const ZXmlItem& item : paths.SubItems("Path"))
+                if (EqualNoCaseFolded(item.GetAttributeText("id"), u"vstplugins64") && !item.GetValue().IsEmpty())
+                    return item.GetValue().ToText();
         } catch (const ZException& exception) {
             WriteToLog(exception.GetMessage());
         }

@@ -2,6 +2,8 @@
 #include "common/HostWindow.h"
 #include "HostKeys.h"
 
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+
 namespace common
 {
 
@@ -56,22 +58,17 @@ void markAsFullScreen (juce::Component& window)
 
 void deliverWaitingEvents (juce::Component& component)
 {
-    const auto window = ::Window (component.getWindowHandle());
-
-    if (window == 0)
+    if (component.getWindowHandle() == nullptr)
         return;
 
     auto* display = juce::XWindowSystem::getInstance()->getDisplay();
     auto& x = *juce::X11Symbols::getInstance();
     const juce::XWindowSystemUtilities::ScopedXLock lock;
 
-    if (x.xEventsQueued (display, QueuedAlready) == 0)
-        return;
-
-    XEvent meaningless {};
-    meaningless.xclient = { .type = ClientMessage, .window = window, .message_type = XA_INTEGER, .format = 32 };
-    x.xSendEvent (display, window, False, NoEventMask, &meaningless);
-    x.xFlush (display);
+    // Posted, since a click may close the editor that calls this.
+    if (x.xEventsQueued (display, QueuedAfterReading) > 0)
+        juce::MessageManager::callAsync ([connection = x.xConnectionNumber (display)]
+                                         { juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (connection); });
 }
 
 bool canShowTransparentWindows()

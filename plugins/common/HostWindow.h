@@ -20,9 +20,9 @@ void focusWindow (juce::Component&);
 /** Call it before the window is shown. Otherwise the window manager keeps its panels above it. */
 void markAsFullScreen (juce::Component& window);
 
-/** JUCE handles X events only when its connection has new bytes. An event that Xlib has read while waiting for a reply
-    stays in the queue, so a closed dialog or tip would stay on the editor until the mouse moves. This sends the
-    component's window one more event if any are waiting. */
+/** JUCE handles X events only when its connection has new bytes. An event that OpenGL's thread has read, or Xlib while
+    waiting for a reply, stays in the queue: a click would count seconds later, a closed dialog stay on the editor. This
+    has JUCE handle what waits. Each editor calls it in its tick. */
 void deliverWaitingEvents (juce::Component&);
 
 /** Without a compositor, what a window leaves transparent comes out black. */

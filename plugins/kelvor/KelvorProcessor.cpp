@@ -88,7 +88,7 @@ void KelvorProcessor::installSnapPoints()
 
 double KelvorProcessor::getTailLengthSeconds() const
 {
-    return getReportedLatency() / getPreparedSampleRate();
+    return engine.getLatencySamples() / getPreparedSampleRate();
 }
 
 bool KelvorProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
@@ -119,7 +119,7 @@ void KelvorProcessor::prepareEngine()
 {
     startsAfresh = true;
     engine.prepare (getPreparedSampleRate(), getWantedQuality());
-    reportLatency (engine.getLatencySamples());
+    reportLatency (engine.getLatencySamples(), false);
     updateChannels();
     dispatchAllParameterChanges();
     engine.reset();
@@ -133,6 +133,9 @@ void KelvorProcessor::reset()
 
 void KelvorProcessor::parameterChanged (int index)
 {
+    if (index == quality)
+        qualityIsByEditor = isEditorChange();
+
     if (index == stereoMode)
         updateChannels();
     else if (index == quality)
@@ -211,11 +214,16 @@ bool KelvorProcessor::mustWaitForFade()
 /** Called with each block, since only there some hosts say that they render offline. */
 void KelvorProcessor::updateQuality()
 {
-    if (mustWaitForFade() || engine.getQuality() == getWantedQuality())
+    if (mustWaitForFade())
+        return;
+
+    const bool byEditor = std::exchange (qualityIsByEditor, false);
+
+    if (engine.getQuality() == getWantedQuality())
         return;
 
     engine.setQuality (getWantedQuality());
-    reportLatency (engine.getLatencySamples());
+    reportLatency (engine.getLatencySamples(), byEditor);
 }
 
 /** Called with each block, so a change may wait for the end of a fade. */

@@ -70,6 +70,7 @@ private:
 
     KelvorEngine engine;
     std::atomic<bool> startsAfresh { true };        // the next block is the first one
+    bool qualityIsByEditor = false;                 // the last change, while it waits for a fade
 
     // Written after each block, for getValue.
     std::array<MeterReading, 3> meters;

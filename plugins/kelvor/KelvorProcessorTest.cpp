@@ -387,6 +387,7 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     };
 
     KelvorProcessor processor;
+    EXPECT_GT (processor.getTailLengthSeconds(), 0.0) << "JUCE asks before it prepares the plug-in";
 
     for (const auto& c : cases)
     {
@@ -451,6 +452,18 @@ TEST (Kelvor, EditorHearsOnlyOfALatencyThatItChangedItself)
     processor.setParameterValue (threshold, 0.5f);
     EXPECT_EQ (processor.getReportedLatency(), 0);
     EXPECT_FALSE (processor.takeLatencyChanged()) << "that was the host's automation";
+
+    // The second of two quick steps waits for the first one's fade.
+    playSine (processor);
+    processor.setParameterValue (quality, 0.5f);
+    juce::AudioBuffer<double> block (4, 1000);
+    block.clear();
+    play (processor, block);
+    EXPECT_TRUE (processor.takeLatencyChanged());
+    processor.setParameterValue (quality, 1.0f);
+    playSine (processor);
+    EXPECT_TRUE (processor.takeLatencyChanged());
+    EXPECT_EQ (processor.getReportedLatency(), 184);
 }
 
 TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)

@@ -31,6 +31,7 @@ ZString ShowProgress(ZControl& owner, const ZString& subject)
     progress.throwsWhenCancelled = false;
     progress.Show();
     for (int32_t file = 0; file < Files && !progress.IsCancelled(); ++file) {
+        progress.customStatistics = "File " + ZString::FromInt(file + 1) + " of " + ZString::FromInt(Files);
         progress.SetProgress(file);
         progress.SetRange(subject, 0, Blocks, 0, 1);
         for (int32_t block = 0; block < Blocks && !progress.IsCancelled(); ++block) {
@@ -103,7 +104,10 @@ ZDialogGallery::ZDialogGallery()
     Add("Lines", [=, this] { return edited(EditMultiLineText(this, "Notes", m_text)); });
     Add("Line with text", [=, this] { return edited(EditTextWithInfo(this, "Name", m_text, "Information", m_info)); });
     Add("Report", [this] { ShowReadOnlyText(this, "Report", MakeLongText(m_text)); });
-    Add("Text viewer", [this] { return ShowTextViewer(this, {MakeLongText(m_text), ZText_Wrapped}, "Licence", true); });
+    Add("Text viewer", [this] {
+        return ShowTextViewer(this, {MakeLongText(m_text), ZText_Wrapped}, "Licence", true, {"Accept", ZStdIcon::Ok},
+            {"Decline", ZStdIcon::Cancel});
+    });
     Add("Open file", [this] { return ChooseFile(*this, ZFileDialog::Mode::Open); });
     Add("Save file", [this] { return ChooseFile(*this, ZFileDialog::Mode::Save); });
     Add("Folder", [this] {

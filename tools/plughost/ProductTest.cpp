@@ -1,6 +1,7 @@
 // What every plug-in of ours must do, whatever it sounds like. Built once for each of them (see corvinta_plugin): the
 // Product tests run its processor in this program, the Hosted ones load its finished files.
 #include "tools/plughost/EditorWindow.h"
+#include "testing/CommaLocale.h"
 #include "testing/RealtimeCheck.h"
 #include "testing/WidgetTesting.h"
 
@@ -338,6 +339,17 @@ TEST (Product, StateComesBackAndForeignStateIsRefused)
         const auto after = getTexts (*loaded);
         EXPECT_TRUE (after == getTexts (*saved) || after == initial) << join (after);
     }
+}
+
+TEST (Product, StateDoesNotDependOnTheLocale)
+{
+    const CommaLocale locale;
+    const std::unique_ptr<juce::AudioProcessor> saved (createPluginFilter()), loaded (createPluginFilter());
+    setContinuousParameters (*saved, 0.37f);
+    juce::MemoryBlock state;
+    saved->getStateInformation (state);
+    loaded->setStateInformation (state.getData(), (int) state.getSize());
+    EXPECT_EQ (join (getTexts (*loaded)), join (getTexts (*saved)));
 }
 
 TEST (Product, DeeplyNestedStateIsRefused)

@@ -6,7 +6,6 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/container.h"
-#include "gui/controls/scroller_container.h"
 #include "gui/dialogs/accept_files.h"
 #include "gui/dialogs/file_dialog.h"
 #include "runtime/folders.h"

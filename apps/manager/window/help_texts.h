@@ -32,15 +32,15 @@ constexpr Text PluginVersion = u"<name>Plugin version number</name> refers to th
 constexpr Text InstallerVersion = u"<name>Harborkeep version number</name> refers to version number of this installer.";
 constexpr Text VersionMode
     = u"<name>Version mode</name> allows you to select a specific version of the plugins. ZHarborkeep will reinstall "
-      u"all plugins to match the selected version.\nThere are three available modes :\nA number - Refers to a specific "
-      u"available plugin version. This version remains fixed until you change it again, either to another number or by "
-      u"switching to one of the other modes.\nLatest - ZHarborkeep will use only the most recent stable plugin "
-      u"packages. Beta packages are not used.\nLatest + beta - ZHarborkeep will use the latest stable packages and, if "
-      u"newer beta packages are available, they will also be used.\n\nWhile a number is selected, no updates will be "
-      u"performed. With Latest or Latest + beta, ZHarborkeep will check for updates.\nIf updates are available, they "
-      u"will either be :\nInstalled automatically - if the 'Auto plugin updates' option in the settings tab is "
-      u"enabled.\nPrompted for confirmation - if the option is disabled, you will be asked whether to proceed with the "
-      u"update.";
+      u"all plugins to match the selected version.\nThere are three available modes :\nManual - Refers to a specific "
+      u"available plugin version. This version remains fixed until you change it again, either to another manual "
+      u"version or by switching to one of the automatic modes.\nAutomatic - ZHarborkeep will use only the most recent "
+      u"stable plugin packages. Beta packages are not used.\nAutomatic + Beta - ZHarborkeep will use the latest stable "
+      u"packages and, if newer beta packages are available, they will also be used.\n\nWhen ZHarborkeep is in manual "
+      u"mode, no updates will be performed. When it is in Latest or Latest + beta mode, it will check for updates.\nIf "
+      u"updates are available, they will either be :\nInstalled automatically - if the 'Auto plugin updates' option in "
+      u"the settings tab is enabled.\nPrompted for confirmation - if the option is disabled, you will be asked whether "
+      u"to proceed with the update.";
 constexpr Text Install
     = u"<name>INSTALL / CHANGE</name> installs all selected plugins or instruments.<p>If you "
       u"de-select some plugin or instrument and click on this button, such item will be uninstalled. "
@@ -87,10 +87,10 @@ constexpr Text Vst3
     = u"Installs all VST3 plugins. You can disable this if you do not need VST3 plugins.<p>VST3 is supported by: ";
 constexpr Text Instruments = u"Installs the main set of ZTonewright instruments, which can be used with ZTonewright "
                              u"and its light edition. You do not need them if you only install the free player.";
-constexpr Text AutoUpdate
-    = u"This option applies only to 'Latest' or 'Latest + beta' modes. It has no effect while a specific plugin "
-      u"version is selected. In both modes, this option acts as a safeguard : If enabled, updates will be installed "
-      u"automatically without prompting you. If disabled, you will be asked whether to proceed with the update.";
+constexpr Text AutoUpdate = u"This option applies only to 'Latest' or 'Latest + beta' modes. It has no effect in "
+                            u"Manual mode (when a specific plugin version is used). In either automatic mode, this "
+                            u"option acts as a safeguard : If enabled, updates will be installed automatically without "
+                            u"prompting you. If disabled, you will be asked whether to proceed with the update.";
 constexpr Text AutoSelfUpdate
     = u"Will ZHarborkeep itself be updated automatically without your prompt?<p>If automatic update is disabled, you "
       u"can choose whether to update ZHarborkeep to the newest version or not. Note: It is strongly recommended to "

@@ -413,8 +413,17 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
     user->Click("PC installer");
     user->Click("Addons");
     Tick("Drums");
-    user->Click("Download offline installation data");
-    user->Answer("prepare the folder", "Yes");
+    http->AddFault({.path = ".zproduct", .stallAt = 0});
+    const auto prepare = [&] {
+        user->Click("Download offline installation data");
+        user->Answer("prepare the folder", "Yes");
+    };
+    prepare();
+    user->Click("Stop download");
+    user->Answer("want to cancel the download", "Yes");
+    user->Reads("Download of offline installation data was cancelled.");
+    http->ClearFaults();
+    prepare();
     user->Answer("successfully created", "Ok");
     Close();
 
@@ -449,7 +458,8 @@ TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
     Start();
     user->Click("Alpha");
     user->Click(Install);
-    user->WaitUntil("two chunks on the disk", [&] { return std::ssize(Read(GetData() + "/Data")) > 2 * MiB; });
+    const ZString partial = GetData() + "/Data/Big/Data_Big_17.01.pkgm";
+    user->WaitUntil("two chunks on the disk", [&] { return ZFile::GetSize(partial) == 2 * MiB; });
     for (const char* answer : {"No", "Yes"}) {
         user->Click("Close");
         user->Answer("in progress", answer);

@@ -62,8 +62,8 @@ TEST_F(WindowTest, TheManualExplainsEveryTabOnceAndLeavesTheWindowAsItWas)
             return true;
         });
     });
-    for (const ZString text : {"<h1>Plugins</h1>", "tile shows whether", "Thrumwell Addons</h1>", "all ZTonewright or",
-             "<h1>Settings</h1>", "Installs all VST3", "installer for PC"}) {
+    for (const ZString text : {"<h1>Plugins</h1>", "tile shows whether", "Automatic + Beta - ", "Thrumwell Addons</h1>",
+             "all ZTonewright or", "<h1>Settings</h1>", "Installs all VST3", "installer for PC"}) {
         EXPECT_GE(page.Find(text), 0) << text.ToUtf8();
         EXPECT_EQ(page.Find(text), page.ReverseFindNoCase(text)) << text.ToUtf8();
     }

@@ -207,6 +207,8 @@ struct OscillatorChunk {
 void RunOscillatorType(const ZWavetable& wavetable, ZOscillatorType type, float* out, const float* phase,
     const float* param, int32_t shift, int32_t count, bool cubic)
 {
+    if (uint32_t(type) >= ZOscillatorTypeCount)
+        return;
     shift &= 31;
     alignas(VectorBytes) float spread[OscillatorChunk::Capacity];
     for (int32_t first = 0, size; first < count; first += size) {

@@ -218,7 +218,7 @@ bool ZSignalGeneratorEditor::SaveWindowState(ZXmlItem& item)
         };
         // What nobody has changed isn't stored.
         const auto untouched = std::make_unique<ZSignalGenerator>();
-        untouched->mode = m_generator.mode;
+        untouched->SerializeSettings(ZSettingsArchive::Loading(item.GetOrAddSubItem("value")));
         untouched->seed = m_generator.seed;
         if (ZXmlItem* former = item.FindSubItem("OtherMode"))
             former->Remove();

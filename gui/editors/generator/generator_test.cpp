@@ -11,6 +11,7 @@
 #include "gui/editors/color_editor.h"
 #include "gui/editors/generator/custom_shape.h"
 #include "gui/editors/generator/editor.h"
+#include "gui/editors/generator/harmonics_window.h"
 #include "gui/editors/generator/steps_window.h"
 #include "gui/style/textured_styles.h"
 #include "platform/testing/faults.h"
@@ -278,7 +279,9 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     const auto tone = Wave();
     WillOpen("silence.flac", [](double) { return 0.0; });
     Click(At(window, {"File"}));
+    const int& changes = Count(m_editor.OnChange);
     Drag(graph, InPlot(graph, m_generator.analysis.position, 0.5), {-30, 0});
+    EXPECT_GT(changes, 0);
     EXPECT_EQ(getMessage(), "No pitch was found at this position of the sample.");
     EXPECT_EQ(Wave(), tone);
 
@@ -295,6 +298,26 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     EXPECT_TRUE(graph.IsVisible());
     EXPECT_EQ(getMessage(), found);
     EXPECT_TRUE(m_generator.analysis.period.HasData());
+
+    // One of the normal mode leaves only the path, from which a new window has the sample.
+    ASSERT_TRUE(m_editor.ApplyPreset(ZXmlItem()));
+    ZHarmonicsGeneratorWindow next(m_editor, m_generator);
+    next.Open();
+    next.Refresh();
+    EXPECT_TRUE(At(next, {"Sample"}).IsVisible());
+}
+
+TEST_F(GeneratorEditor, TheHarmonicsGeneratorHasPresetsAndRandomSettings)
+{
+    Click(At<ZButton>(m_editor, {"ModeHarmonics"}));
+    auto& window = dynamic_cast<ZPresetWindow&>(OpenWindow(SubWindow::HarmonicsGenerator));
+    Click(At(window, {"NewSeed"}));
+    const auto seeded = Wave();
+    ASSERT_TRUE(window.GetPresetManager().CreatePreset(nullptr, "Seeded"));
+    ClickCaptionButton(window, "Random");
+    EXPECT_NE(Wave(), seeded);
+    ClickCaptionButton(window, "Next");
+    EXPECT_EQ(Wave(), seeded);
 }
 
 TEST_F(GeneratorEditor, StepsAreDrawnWithAShapeAndCancelled)
@@ -475,6 +498,23 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     Click(At(m_editor, {"ModeShape"}));
     expectWave(stepped);
     EXPECT_EQ(m_generator.shapeData.transform.GetData().points.front().y, 1);
+}
+
+TEST_F(GeneratorEditor, TheStateHasTheOtherModeOnlyIfSomethingWasSetThere)
+{
+    const auto hasOtherMode = [this] {
+        ZXmlItem state;
+        Window().SaveWindowState(state);
+        return state.FindSubItemDeep("OtherMode") != nullptr;
+    };
+    m_generator.shapeData.transformEnable = true;
+    EXPECT_FALSE(hasOtherMode());
+    m_generator.ResetSettings(true);
+    m_generator.mode = ZGeneratorMode::Harmonics;
+    m_generator.harmonics.tables.levels[2] = 0.5;
+    EXPECT_FALSE(hasOtherMode());
+    m_settings.smoothness = 0.5;
+    EXPECT_TRUE(hasOtherMode());
 }
 
 TEST_F(GeneratorEditor, TheStateHoldsHarmonicsAboveTheChosenNumber)

@@ -32,6 +32,8 @@ ZHarmonicsGeneratorWindow::ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGen
         Refresh();
         Generate();
     });
+    // A preset of the normal mode frees the sample, and leaves its path.
+    m_generator.analysis.isReloadDue |= !m_generator.analysis.sample.HasData();
     Refresh();
 }
 
@@ -161,7 +163,8 @@ void ZHarmonicsGeneratorWindow::Analyse()
     ShowAnalysis();
     // Where there is no tone, harmonics that have nothing to do with the sample would replace the user's.
     if (m_generator.analysis.isAvailable)
-        Generate();
+        m_generator.GenerateHarmonics();
+    ReportChange();
 }
 
 void ZHarmonicsGeneratorWindow::OnLoadFile()

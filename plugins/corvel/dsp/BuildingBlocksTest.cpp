@@ -1,6 +1,7 @@
 #include "corvel/dsp/FeedbackNetwork.h"
 #include "corvel/dsp/HalfBandFilter.h"
 #include "corvel/dsp/Modulator.h"
+#include "corvel/dsp/RateConverter.h"
 #include "corvel/dsp/SteepFilter.h"
 #include "corvel/dsp/TankB.h"
 #include "testing/Signals.h"
@@ -324,8 +325,11 @@ TEST (BuildingBlocks, HalfBandFilter)
     EXPECT_NEAR (left.back(), 1.0f, 1.0e-5f);
 
     // What is left of a tone a little above a quarter of the sample rate.
-    struct { int order; bool steep; float left; } cases[] = { { 8, true, 0.001f }, { 8, false, 0.01f },
-                                                              { 3, true, 0.6f } };
+    struct { int order; bool steep; float left; } cases[] = {
+        { 4, true, 0.02f },    { 4, false, 0.1f },    { 6, true, 0.002f },   { 6, false, 0.03f },
+        { 8, true, 0.001f },   { 8, false, 0.01f },   { 10, true, 1.0e-4f }, { 10, false, 0.003f },
+        { 12, true, 3.0e-6f }, { 12, false, 0.001f }, { 3, true, 0.6f },
+    };
 
     for (const auto& c : cases)
     {
@@ -334,6 +338,49 @@ TEST (BuildingBlocks, HalfBandFilter)
         const float peak = *std::max_element (tone.begin() + 3000, tone.end());
         EXPECT_LT (peak, c.left) << c.order << " " << c.steep;
         EXPECT_GT (peak, c.left / 10.0f) << c.order << " " << c.steep;
+    }
+}
+
+TEST (BuildingBlocks, SteepLowPasses)
+{
+    // Only the first design goes on falling beyond the edge of the stop band.
+    struct { SteepDesign design; float stopBandDb, farDb; } cases[] = {
+        { SteepDesign::chebyshev1, -100.0f, -200.0f }, { SteepDesign::chebyshev1, -60.0f, -200.0f },
+        { SteepDesign::chebyshev2, -100.0f, -110.0f }, { SteepDesign::chebyshev2, -60.0f, -60.0f },
+        { SteepDesign::elliptic, -100.0f, -112.0f },
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (testing::Message() << (int) c.design << " " << c.stopBandDb);
+        const auto sections = makeSteepLowPass (c.design, 6917.0f, 44100.0, c.stopBandDb);
+
+        for (const auto& [frequency, expected] : { std::pair { 6500.0, 0.0f }, { 7248.0, c.stopBandDb },
+                                                   { 12000.0, c.farDb } })
+        {
+            double gain = 1.0;
+
+            for (const auto* section : sections)
+                gain *= section->getMagnitudeForFrequency (frequency, 44100.0);
+
+            EXPECT_NEAR (juce::Decibels::gainToDecibels (gain, -200.0), expected, 3.0) << frequency;
+        }
+    }
+}
+
+TEST (BuildingBlocks, RateConverterKeepsOffWhatWouldFoldBack)
+{
+    for (const auto& [highAttenuation, left] : { std::pair { true, 1.0e-4f }, { false, 1.0e-2f } })
+    {
+        RateConverter converter (false, highAttenuation);
+        converter.prepare (44100.0, 3, 8000);
+        auto tone = makeSine<float> (1.0, 8000, 7300.0);
+        float* const block[] = { tone.data() };
+        const int count = converter.decimate (block, 1, 8000);
+        const auto* inner = converter.getInnerChannels()[0];
+        const float peak = *std::max_element (inner + count / 2, inner + count);
+        EXPECT_LT (peak, left);
+        EXPECT_GT (peak, left / 10.0f);
     }
 }
 
@@ -382,6 +429,41 @@ TEST (BuildingBlocks, Waveforms)
                                            { Waveform::triangle, 0.5005f }, { Waveform::bentTriangle, 0.5294f },
                                            { Waveform::trapezoid, 0.508f }, { Waveform::square, 1.0f } })
         EXPECT_NEAR (waveformValue (waveform, 3.14f), value, 2.0e-4f) << (int) waveform;
+}
+
+TEST (BuildingBlocks, VariedWaveforms)
+{
+    struct { Waveform waveform; float shape, pulseWidth, phase, value; } cases[] = {
+        { Waveform::bentSine, 0.0f, 0.5f, 0.5f, 0.7537f },     { Waveform::bentSine, 0.5f, 0.5f, 0.5f, 0.9548f },
+        { Waveform::bentTriangle, 0.0f, 0.5f, 0.5f, 0.6598f }, { Waveform::bentTriangle, 0.5f, 0.5f, 0.5f, 0.7651f },
+        { Waveform::pulse, 1.0f, 0.25f, -1.6f, 1.0f },         { Waveform::pulse, 1.0f, 0.25f, -1.5f, 0.0f },
+    };
+
+    for (auto& c : cases)
+        EXPECT_NEAR (waveformValue (c.waveform, c.phase, { c.shape, c.pulseWidth }), c.value, 1.0e-4f)
+            << (int) c.waveform << " " << c.shape << " " << c.phase;
+}
+
+TEST (BuildingBlocks, TheSecondOscillatorIsAQuarterOfACycleAway)
+{
+    struct { Waveform waveform; float first, second; } cases[] = {
+        { Waveform::sine, 0.5f, 0.0f },        { Waveform::triangle, 0.5f, 0.0f },
+        { Waveform::risingRamp, 0.0f, 0.25f }, { Waveform::fallingRamp, 0.0f, 0.75f },
+        { Waveform::pulse, 1.0f, 0.0f },       { Waveform::random, 0.0f, 0.0f },
+    };
+
+    for (auto& c : cases)
+    {
+        for (const float offset : { 0.0f, 0.5f })
+        {
+            Modulator modulator;
+            modulator.prepare (1000.0);
+            modulator.setParameters (1.0f, c.waveform, offset);
+            const auto [first, second] = modulator.nextPair();
+            EXPECT_NEAR (first, c.first, 1.0e-4f) << (int) c.waveform;
+            EXPECT_NEAR (second, offset == 0.0f ? c.first : c.second, 1.0e-4f) << (int) c.waveform;
+        }
+    }
 }
 
 TEST (BuildingBlocks, RandomStepsHoldHalfACycleAndComeRoundAfter127)

@@ -33,7 +33,14 @@ namespace
     }();
 }
 
-float waveformValue (Waveform waveform, float phase)
+WaveformOptions::WaveformOptions (float shape, float pulseWidth)
+    : sineFactor (std::exp2 (8.0f * shape - 1.0f)),
+      triangleFactor (std::exp2 (9.0f * std::pow (shape, 1.2f) - pi)), trianglePeak (std::tanh (triangleFactor)),
+      pulseEnd (pi * (2.0f * pulseWidth - 1.0f))
+{
+}
+
+float waveformValue (Waveform waveform, float phase, const WaveformOptions& options)
 {
     const auto bipolar = [&]
     {
@@ -44,9 +51,10 @@ float waveformValue (Waveform waveform, float phase)
             case Waveform::fallingRamp:   return std::abs (std::fmod (pi - phase, 2.0f * pi)) / pi - 1.0f;
             case Waveform::risingRamp:    return std::abs (std::fmod (phase + pi, 2.0f * pi)) / pi - 1.0f;
             case Waveform::square:        return std::sin (phase) >= 0.0f ? 1.0f : -1.0f;
-            case Waveform::pulse:         return phase <= 0.0f ? 1.0f : -1.0f;
-            case Waveform::bentSine:      return std::atan (128.0f * std::sin (phase)) / std::atan (128.0f);
-            case Waveform::bentTriangle:  return std::tanh (58.02f * triangle (phase));
+            case Waveform::pulse:         return phase <= options.pulseEnd ? 1.0f : -1.0f;
+            case Waveform::bentSine:      return std::atan (options.sineFactor * std::sin (phase)) / options.sinePeak;
+            case Waveform::bentTriangle:  return std::tanh (options.triangleFactor * triangle (phase))
+                                               / options.trianglePeak;
             case Waveform::trapezoid:     return trapezoid (phase);
             case Waveform::random:        break;
         }
@@ -74,9 +82,12 @@ void Modulator::reset()
     stepCounter = 0;
 }
 
-void Modulator::setParameters (float rateHz, Waveform newWaveform)
+void Modulator::setParameters (float rateHz, Waveform newWaveform, float newPhaseOffset,
+                               const WaveformOptions& newOptions)
 {
     waveform = newWaveform;
+    phaseOffset = newPhaseOffset;
+    options = newOptions;
     frequency.setTargetValue (rateHz);
 
     if (waveform == Waveform::random)
@@ -89,9 +100,30 @@ void Modulator::setParameters (float rateHz, Waveform newWaveform)
 
 float Modulator::next()
 {
-    if (waveform != Waveform::random)
-        return waveformValue (waveform, phase.advance (2.0f * pi * frequency.getNextValue() / sampleRate) - pi);
+    return waveform == Waveform::random ? nextRandom() : waveformValue (waveform, nextPhase(), options);
+}
 
+std::array<float, 2> Modulator::nextPair()
+{
+    if (waveform == Waveform::random)
+    {
+        const float value = nextRandom();
+        return { value, value };
+    }
+
+    // The second oscillator is ahead of the first, but its pulse is behind.
+    const float first = nextPhase(), offset = waveform == Waveform::pulse ? -phaseOffset : phaseOffset;
+    return { waveformValue (waveform, first, options),
+             waveformValue (waveform, std::remainder (first + offset * pi, 2.0f * pi), options) };
+}
+
+float Modulator::nextPhase()
+{
+    return phase.advance (2.0f * pi * frequency.getNextValue() / sampleRate) - pi;
+}
+
+float Modulator::nextRandom()
+{
     if (stepCounter < stepLength)
     {
         ++stepCounter;

@@ -10,24 +10,46 @@ enum class Waveform
     sine, triangle, fallingRamp, risingRamp, square, pulse, bentSine, bentTriangle, trapezoid, random
 };
 
-/** The value, 0 to 1, of every waveform but `random` at a phase from -pi to pi. */
-float waveformValue (Waveform, float phase);
+/** What the bent waveforms and the pulse are varied by. */
+struct WaveformOptions
+{
+    WaveformOptions() = default;
 
-/** Steady source of a control signal between 0 and 1: an oscillator, or smoothed random steps. */
+    /** A shape from 0 to 1 bends sine and triangle towards the square. The pulse's width is a part of the cycle. */
+    WaveformOptions (float shape, float pulseWidth);
+
+    float sineFactor = 128.0f, sinePeak = std::atan (sineFactor), triangleFactor = 58.02f, trianglePeak = 1.0f,
+          pulseEnd = 0.0f;
+};
+
+/** The value, 0 to 1, of every waveform but `random` at a phase from -pi to pi. */
+float waveformValue (Waveform, float phase, const WaveformOptions& = {});
+
+/** Steady source of a control signal between 0 and 1: two oscillators, or smoothed random steps. */
 class Modulator
 {
 public:
     void prepare (double newSampleRate);
     void reset();
 
-    /** The frequency glides for 50 ms; random steps start again from the first. */
-    void setParameters (float rateHz, Waveform);
+    /** The frequency glides for 50 ms; random steps start again from the first. The phase offset is that of the second
+        oscillator, in half cycles. */
+    void setParameters (float rateHz, Waveform, float phaseOffset = 0.0f, const WaveformOptions& = {});
 
+    /** The first oscillator. */
     float next();
 
+    /** Both oscillators. */
+    std::array<float, 2> nextPair();
+
 private:
+    float nextPhase();
+    float nextRandom();
+
     float sampleRate = 44100.0f;
     Waveform waveform = Waveform::sine;
+    WaveformOptions options;
+    float phaseOffset = 0.0f;
     juce::SmoothedValue<float> frequency;
     juce::dsp::Phase<float> phase;
 

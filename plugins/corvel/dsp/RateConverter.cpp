@@ -5,8 +5,6 @@ namespace corvel
 
 void RateConverter::prepare (double sampleRate, int newFactor, int longestBlock)
 {
-    using Design = juce::dsp::FilterDesign<float>;
-
     factor = newFactor;
 
     for (size_t i = 0; i < inner.size(); ++i)
@@ -18,12 +16,9 @@ void RateConverter::prepare (double sampleRate, int newFactor, int longestBlock)
     if (factor > 1)
     {
         const float cutoff = (float) sampleRate / (float) factor * 0.47052154f;
-        constexpr float transition = 0.015f, rippleDb = -0.5f;      // the transition is a part of the sample rate
-
-        decimation.setSections (
-            Design::designIIRLowpassHighOrderChebyshev1Method (cutoff, sampleRate, transition, rippleDb, -100.0f));
-        interpolation.setSections (
-            Design::designIIRLowpassHighOrderEllipticMethod (cutoff, sampleRate, transition, rippleDb, -154.0f));
+        const float stopBandDb = highAttenuation ? -100.0f : -60.0f;
+        decimation.setSections (makeSteepLowPass (SteepDesign::chebyshev1, cutoff, sampleRate, stopBandDb));
+        interpolation.setSections (makeSteepLowPass (SteepDesign::elliptic, cutoff, sampleRate, -154.0f));
     }
 
     reset();

@@ -10,8 +10,12 @@ namespace corvel
 class RateConverter
 {
 public:
-    /** With halfBand a factor of 2 uses half-band filters, which are faster and less steep. */
-    explicit RateConverter (bool halfBand) : halfBandAllowed (halfBand) {}
+    /** With halfBand a factor of 2 uses half-band filters, which are faster and less steep. Without high attenuation
+        the filter before decimation has fewer sections, and leaves a thousandth of what it should keep off. */
+    explicit RateConverter (bool halfBand, bool useHighAttenuation = true)
+        : halfBandAllowed (halfBand), highAttenuation (useHighAttenuation)
+    {
+    }
 
     void prepare (double sampleRate, int factor, int longestBlock);
     void reset();
@@ -25,7 +29,7 @@ public:
     void interpolate (float* const* block, int channelCount, int count);
 
 private:
-    const bool halfBandAllowed;
+    const bool halfBandAllowed, highAttenuation;
     int factor = 1, phase = 0;
     std::array<std::vector<float>, 2> inner;
     std::array<float*, 2> innerChannels {};

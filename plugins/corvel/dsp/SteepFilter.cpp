@@ -3,6 +3,16 @@
 namespace corvel
 {
 
+FilterSections makeSteepLowPass (SteepDesign design, float frequency, double sampleRate, float stopBandDb)
+{
+    using Design = juce::dsp::FilterDesign<float>;
+    constexpr float transition = 0.015f, rippleDb = -0.5f;
+    const auto make = design == SteepDesign::chebyshev1 ? Design::designIIRLowpassHighOrderChebyshev1Method
+                    : design == SteepDesign::chebyshev2 ? Design::designIIRLowpassHighOrderChebyshev2Method
+                                                        : Design::designIIRLowpassHighOrderEllipticMethod;
+    return make (frequency, sampleRate, transition, rippleDb, stopBandDb);
+}
+
 void SteepFilter::setSections (const FilterSections& design)
 {
     const int count = design.size();

@@ -5,6 +5,11 @@
 namespace corvel
 {
 
+enum class SteepDesign { chebyshev1, chebyshev2, elliptic };
+
+/** A low-pass that falls to the stop band's level within 1.5% of the sample rate. Making it allocates. */
+FilterSections makeSteepLowPass (SteepDesign, float frequency, double sampleRate, float stopBandDb);
+
 /** A chain of many sections for two channels. */
 class SteepFilter
 {

@@ -267,6 +267,16 @@ TEST_F (Editor, EveryControlReachesTheHostAsOneGestureAndFollowsItsParameter)
     }
 }
 
+TEST_F (Editor, AltAndAClickOnAListChooseThePresentDefault)
+{
+    set (processor, quality, "Live");
+    ASSERT_TRUE (processor.getPresetState().saveAsDefaultPreset());
+    set (processor, quality, "Eco");
+    tick();
+    drag (control ("qualityCombo"), {}, left | alt);
+    EXPECT_EQ (get (processor, quality), "Live");
+}
+
 TEST_F (Editor, ADragInAFieldStartsAtItsValue)
 {
     auto& field = control<juce::Slider> ("outputSlider");

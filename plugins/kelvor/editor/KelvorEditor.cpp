@@ -99,7 +99,7 @@ void KelvorEditor::addSwitches()
         add (combo, id, toolbarLookAndFeel);
         combo.setMouseClickGrabsKeyboardFocus (false);
         combo.setJustificationType (juce::Justification::centred);
-        combo.setDefaultIndex (parameter.getDefaultAsInt());
+        combo.getDefaultIndex = [&parameter] { return parameter.getDefaultAsInt(); };
         combo.onChange = [this, &combo, index] { setChoice (index, combo.getSelectedItemIndex()); };
         combos.emplace_back (&combo, index);
     };

@@ -4,10 +4,11 @@ namespace qelt
 {
 
 template <typename T>
-void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality, int latencyStep)
+void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality, int latencyStep, bool newDifferenceMode)
 {
     hostRate = newHostRate;
     quality = newQuality;
+    differenceMode = newDifferenceMode;
     oversampler.setQuality (quality, hostRate);
 
     const auto latency = oversampler.getLatencySamples();
@@ -167,14 +168,18 @@ void ChannelEngine<T>::compress (T* samples, const T* sidechain, int count)
 
         // Only what the compressor changes goes through the filter down; the input itself comes by the delay. So what
         // isn't changed stays as it is, bit by bit.
-        for (int i = 0; i < count * factor; ++i)
-            change[i] -= raised[i];
+        if (differenceMode)
+            for (int i = 0; i < count * factor; ++i)
+                change[i] -= raised[i];
 
         alignas (64) T lowered[Block<T>::capacity];
         oversampler.lower (change, lowered, count);
 
-        for (int i = 0; i < count; ++i)
-            samples[i] = lowered[i] + dry[i];
+        if (differenceMode)
+            for (int i = 0; i < count; ++i)
+                lowered[i] += dry[i];
+
+        std::copy_n (lowered, count, samples);
     }
     else
     {

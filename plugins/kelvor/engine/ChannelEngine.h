@@ -44,8 +44,9 @@ template <typename T>
 class ChannelEngine
 {
 public:
-    /** Sets a new rate or quality and empties the audio filters. The latency becomes a multiple of latencyStep. */
-    void prepare (double hostRate, Quality quality, int latencyStep);
+    /** Sets a new rate or quality and empties the audio filters. The latency becomes a multiple of latencyStep. In the
+        difference mode only what the compressor changes passes the oversampler's filters, otherwise all does. */
+    void prepare (double hostRate, Quality quality, int latencyStep, bool differenceMode);
     void reset();
 
     /** Goes on in place of another engine, with its settings and its gain reduction. For as long as the latency the
@@ -84,6 +85,7 @@ private:
 
     double hostRate = 44100.0;
     Quality quality = Quality::precise;
+    bool differenceMode = true;
     KelvorSettings settings;
 
     LevelDetector<T> detector;

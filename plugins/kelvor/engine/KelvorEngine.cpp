@@ -6,8 +6,8 @@ namespace qelt
 void KelvorEngine::prepare (double newSampleRate, Quality quality)
 {
     sampleRate = newSampleRate;
-    engines[active.engines].stereo.prepare (sampleRate, quality, latencyStep);
-    engines[active.engines].mono.prepare (sampleRate, quality, latencyStep);
+    engines[active.engines].stereo.prepare (sampleRate, quality, latencyStep, differenceMode);
+    engines[active.engines].mono.prepare (sampleRate, quality, latencyStep, differenceMode);
     handover.headForFirst (false);
     handover.setLength (getFadeLength (sampleRate));
     reset();
@@ -56,8 +56,8 @@ void KelvorEngine::setQuality (Quality quality)
     // The engines that are heard go on. During two quick changes the active ones aren't heard yet.
     const auto next = 1 - (handover.getPosition() > 0 ? active : leaving).engines;
     auto& [stereo, mono] = engines[next];
-    stereo.prepare (sampleRate, quality, latencyStep);
-    mono.prepare (sampleRate, quality, latencyStep);
+    stereo.prepare (sampleRate, quality, latencyStep, differenceMode);
+    mono.prepare (sampleRate, quality, latencyStep, differenceMode);
 
     if (next != active.engines)
     {

@@ -10,8 +10,10 @@ namespace qelt
 class KelvorEngine
 {
 public:
-    /** The latency is always a multiple of latencyStep, which is at most highestLatencyStep. */
-    explicit KelvorEngine (int latencyStepToUse = 1) : latencyStep (latencyStepToUse)
+    /** The latency is always a multiple of latencyStep, which is at most highestLatencyStep. ChannelEngine says more
+        about the difference mode. */
+    explicit KelvorEngine (int latencyStepToUse = 1, bool useDifferenceMode = true)
+        : latencyStep (latencyStepToUse), differenceMode (useDifferenceMode)
     {
         prepare (44100.0, Quality::precise);
     }
@@ -76,6 +78,7 @@ private:
     void run (Choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
 
     const int latencyStep;
+    const bool differenceMode;
     std::array<Engines, 2> engines;     // the settings go to those of the active choice
     Choice active, leaving;
     LinearCrossfade handover;           // from the engine that leaves to the active one

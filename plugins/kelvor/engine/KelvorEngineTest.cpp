@@ -164,6 +164,23 @@ TEST (KelvorEngine, PassesWhatItDoesNotCompress)
             }
 }
 
+TEST (KelvorEngine, WithoutTheDifferenceModeAllPassesTheFilters)
+{
+    // At half the sample rate the filters let half of it through.
+    std::vector<S_Sample> input (4000);
+    for (std::size_t i = 0; i < input.size(); ++i)
+        input[i] = i % 2 == 0 ? 0.01 : -0.01;
+
+    for (const auto differenceMode : { true, false })
+        for (const auto quality : { Quality::eco, Quality::precise })
+        {
+            KelvorEngine engine (1, differenceMode);
+            engine.prepare (44100.0, quality);
+            EXPECT_NEAR (getPeak (run (engine, input), 2000), differenceMode ? 0.01 : 0.005, 1.0e-5) << int (quality);
+            EXPECT_NEAR (getPeak (run (engine, makeSine (4000, 0.01)), 2000), 0.01, 1.0e-5) << int (quality);
+        }
+}
+
 TEST (KelvorEngine, CompressesASine)
 {
     for (const auto quality : allQualities)

@@ -75,6 +75,7 @@ void LumenEditor::mouseDown (const juce::MouseEvent& e)
 
     draggedEdge = isRight ? std::nullopt : findResizeEdge (e.getPosition());
     sizeAtPress = { getWidth(), getHeight() };
+    inspectionHold = settings.freeze && isOnPlot && ! isRight;
 
     if (draggedEdge)
         return;
@@ -89,7 +90,6 @@ void LumenEditor::mouseDown (const juce::MouseEvent& e)
     const auto pressed = line.getPressed();
     const bool movesWholeLine = pressed.line && ! pressed.start && ! pressed.end;
     display.pointer.inspecting = isOnPlot && e.mods.isLeftButtonDown() && ! movesWholeLine;
-    inspectionHold = settings.freeze && isOnPlot && ! isRight;
 
     if (isRight && ! pressed.any() && ! lineStartIfDragged)
         showContextMenu (e, createSettingsMenu (e.mods));

@@ -2,6 +2,7 @@
 #include "lumen/editor/SlopeEditor.h"
 #include "lumen/plot/GlProbe.h"
 #include "qelt/dsp/Decibels.h"
+#include "qelt/testing/TestEditor.h"
 #include "qelt/testing/TestHost.h"
 #include "testing/SoundFiles.h"
 #include "testing/WidgetTesting.h"
@@ -44,6 +45,26 @@ std::optional<juce::PopupMenu::Item> findItem (const juce::PopupMenu& menu, cons
 void choose (const juce::PopupMenu& menu, const juce::String& text)
 {
     findItem (menu, text).value().action();
+}
+
+/** Opens a button's menu, and goes through it by the items' texts. */
+void choose (juce::Button& button, std::initializer_list<const char*> path)
+{
+    button.onClick();
+
+    for (const juce::String text : path)
+    {
+        auto& menu = *testEditor::findWindow<juce::Component> ("menu");
+        const auto item = std::ranges::find_if (menu.getChildren(), [&] (auto* child)
+        {
+            return child->getAccessibilityHandler()->getTitle() == text;
+        });
+
+        ASSERT_NE (item, menu.getChildren().end()) << text;
+        (*item)->getAccessibilityHandler()->getActions().invoke (juce::AccessibilityActionType::press);
+    }
+
+    runPendingMessages();
 }
 
 /** A Lumen with one raw, fast, unweighted plot of its input. */
@@ -315,6 +336,7 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     testHost::prepare (processor, 96000.0);
     expectHeld();
     editor->savePlotFile (0, inHome ("held.lumen"));
+    editor->savePlotFile (1, inHome ("hidden.lumen"));
 
     // What was hidden has no curve of this moment.
     set (processor, getPlotParameter (1, plotVisible), "On");
@@ -330,6 +352,8 @@ TEST_F (Editor, APauseKeepsWhatIsShown)
     EXPECT_NEAR (getPeak (1, 500.0f).level, level, 0.05);
     load (0, inHome ("held.lumen"));
     EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 0.05);
+    load (0, inHome ("hidden.lumen"));
+    EXPECT_NEAR (getPeak (0, 500.0f).level, level, 0.05);
 }
 
 TEST_F (Editor, ShowsAShortSoundInALargeBlock)
@@ -622,6 +646,24 @@ TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
     editor->createComponentSnapshot (editor->getLocalBounds());
 }
 
+TEST_F (Editor, ThePlotsRestWhileAnEdgeIsDragged)
+{
+    const double level = -20.0 - windowLossDb;
+    const auto corner = editor->getLocalBounds().getBottomRight().toFloat() - juce::Point (5.0f, 5.0f);
+    set (processor, getPlotParameter (0, plotSource), "Sidechain");
+    ASSERT_TRUE (comesToShow (0, 2000.0f, level));
+
+    // Otherwise a new weighting shows at once.
+    editor->mouseDown (at (corner, left));
+    editor->mouseDrag (at (corner + juce::Point (50.0f, 50.0f), left));
+    set (processor, fftWeighting, "Slope 6 dB/Oct");
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, level, 0.05);
+    editor->mouseUp (at (corner, left));
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, level + 6.0, 0.05);
+}
+
 TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
 {
     Host host (processor);
@@ -647,6 +689,126 @@ TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
         EXPECT_EQ (testHost::get (processor, c.parameter), c.text);
         EXPECT_EQ (host.heard(), "(v)") << c.text;
     }
+}
+
+TEST_F (Editor, AltAndAClickOnAListChooseThePresentDefault)
+{
+    auto& presetState = processor.getPresetState();
+    juce::XmlElement values ("Values");
+    set (processor, getPlotParameter (0, plotDecode), "Diff");
+    ASSERT_TRUE (presetState.saveAsUserPreset ("Diff"));
+    presetState.writeLiveState (values);
+
+    // Then the preset changes no value, but the default.
+    const int preset = processor.getCurrentProgram();
+    processor.setCurrentProgram (0);
+    presetState.loadStateFromXml (values);
+    tick();
+    processor.setCurrentProgram (preset);
+    tick();
+    drag (legend().rows[0]->decodeCombo, {}, left | alt);
+    EXPECT_EQ (testHost::get (processor, getPlotParameter (0, plotDecode)), "Diff");
+}
+
+TEST_F (Editor, ItsLegendsMenusSetWhatTheyShow)
+{
+    set (processor, getPlotParameter (0, plotStyle), "Fill");
+    ASSERT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+
+    // Right below the curve's peak.
+    const auto getColour = [&]
+    {
+        tick();
+        const auto place = display().plot.getGeometry().getPosition (getPeak (0, 1000.0f)).toInt();
+        return display().createComponentSnapshot (display().getLocalBounds()).getPixelAt (place.x, place.y + 2);
+    };
+
+    choose (legend().rows[0]->colourButton, { "Red" });
+    EXPECT_GT (getColour().getRed(), getColour().getBlue() + 50);
+    choose (legend().rows[0]->colourButton, { "Blue" });
+    EXPECT_GT (getColour().getBlue(), getColour().getRed() + 50);
+
+    choose (legend().weightingButton, { "SPL Weighting", "A" });
+    choose (legend().precisionButton, { "High" });
+    tick();
+    EXPECT_EQ (legend().weightingButton.getButtonText(), "A-weighting");
+    EXPECT_EQ (legend().precisionButton.getButtonText(), "Precision High");
+
+    juce::ModifierKeys::currentModifiers = alt;
+    choose (legend().precisionButton, { "FFT Window Type", "None" });
+    juce::ModifierKeys::currentModifiers = {};
+    EXPECT_EQ (testHost::get (processor, fftWindowType), "None");
+
+    choose (legend().weightingButton, { "Slope Editor" });
+    EXPECT_NE (testEditor::findWindow<QeltDialog>(), nullptr);
+}
+
+TEST_F (Editor, ANewInstanceHasTheSizeThatTheUserHasMadeTheDefault)
+{
+    Instance second, third;
+    editor->setEditorSize (900, 700);
+    drag (legend(), { 300.0f, -200.0f });
+    const auto place = legend().getPosition();
+    choose (editor->createSettingsMenu ({}), "Use This Plugin's Size As New Default");
+
+    open (second);
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (900, 700));
+    choose (editor->createSettingsMenu ({}), "Reset Plugin Size To Default");
+    EXPECT_EQ (legend().getPosition(), place);
+    choose (editor->createSettingsMenu ({}), "Revert To Factory Settings");
+
+    open (third);
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
+    editor.reset();
+}
+
+TEST_F (Editor, ItsHelpNamesWhatLiesUnderThePointer)
+{
+    editor->setVisible (true);
+    editor->addToDesktop (0);
+    set (processor, getPlotParameter (2, plotVisible), "On");
+    click (find<juce::Button> (*editor, "Help"));
+    const auto& help = find<DynamicHelpOverlay> (*editor);
+    const auto& row = *legend().rows[0];
+    const auto getArea = [&] (const juce::Component& part)
+    {
+        return editor->getLocalArea (&part, part.getLocalBounds());
+    };
+
+    const auto expectTitles = [&] (std::initializer_list<std::pair<juce::Point<int>, const char*>> places)
+    {
+        tick();
+
+        for (const auto& [place, title] : places)
+        {
+            const auto* area = help.findHelpArea (place);
+            ASSERT_NE (area, nullptr) << title;
+            EXPECT_EQ (help.getTexts().find (area->id).title, title);
+        }
+    };
+
+    const auto centre = [&] (const juce::Component& part) { return getArea (part).getCentre(); };
+    const auto corner = editor->getLocalBounds().getBottomRight() - juce::Point (5, 5);
+    expectTitles ({ { corner, "Plugin Window Resize" },
+                    { { 5, 200 }, "DC Level Indicator" },
+                    { { 300, 100 }, "Filter Magnitude Display" },
+                    { centre (find<juce::Button> (*editor, "Pause")), "Pause" },
+                    { centre (legend().settingsButton), "Plot Configuration" },
+                    { centre (row), "Plot Legend" },
+                    { getArea (legend()).getTopLeft() + juce::Point (20, 10), "*BLIND*" } });
+
+    // One tip for all visible plots, above them.
+    const auto* plots = help.findHelpArea (centre (*legend().rows[2]));
+    EXPECT_EQ (plots, help.findHelpArea (centre (row)));
+    EXPECT_EQ (plots->side, HelpSide::above);
+    EXPECT_EQ (plots->area, getArea (row).getUnion (getArea (*legend().rows[2])));
+
+    click (legend().settingsButton);
+    expectTitles ({ { centre (legend().settingsButton), "Compact Mode" },
+                    { centre (row.decodeCombo), "Plot Decoding" },
+                    { centre (legend().rows[3]->colourButton), "Plot Colour" },
+                    { centre (legend().weightingButton), "Analyser Weighting and masking" },
+                    { centre (legend().maxCombo), "Analyser Maximum" } });
 }
 
 TEST_F (Editor, ShowsOneChannelOfAMonoBus)
@@ -756,6 +918,35 @@ TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
     EXPECT_EQ (getPeak (1, 500.0f), peak);
     EXPECT_TRUE (findItem (editor->createSourceMenu (1), "a.flac")->isTicked);
     editor.reset();
+}
+
+TEST_F (Editor, TheDesktopsFileWindowBeginsInTheLastFolder)
+{
+    // The test is the desktop's program for it.
+    const auto program = inHome ("bin/zenity"), answer = inHome ("answer"), question = inHome ("question");
+    const auto script = "#!/bin/sh\necho \"$@\" >" + question.getFullPathName() + "\ncat " + answer.getFullPathName();
+    ASSERT_TRUE (program.create().wasOk());
+    ASSERT_TRUE (program.replaceWithData (script.toRawUTF8(), script.getNumBytesAsUTF8()));
+    ASSERT_TRUE (program.setExecutePermission (true));
+    const auto path = program.getParentDirectory().getFullPathName() + ":"
+                    + juce::SystemStats::getEnvironmentVariable ("PATH", {});
+    setenv ("PATH", path.toRawUTF8(), 1);
+
+    const auto sound = writeMix ("v1", 500.0), saved = sound.getSiblingFile ("saved.lumen");
+    answer.replaceWithText (sound.getFullPathName());
+    choose (editor->createSourceMenu (0), "Load...");
+    EXPECT_TRUE (runMessagesUntil ([&]
+    {
+        return tick(), getSourceText (0) == "mix" && ! editor->getCurves().isLoading (0);
+    }));
+
+    answer.replaceWithText (saved.getFullPathName());
+    choose (editor->createSourceMenu (0), "Save Plot...");
+    EXPECT_TRUE (runMessagesUntil ([&] { return saved.existsAsFile(); }));
+    const auto folder = sound.getParentDirectory().getFullPathName();
+    EXPECT_TRUE (question.loadFileAsString().trim().endsWith ("=" + folder + "/"));
+    load (1, saved);
+    EXPECT_EQ (getSourceText (1), "saved");
 }
 
 TEST_F (Editor, FollowsAProjectThatTheHostLoadsWhileItIsOpen)

@@ -19,6 +19,7 @@ static void bindCombo (ComboSlider& combo, LumenProcessor& processor, int index)
         combo.addItem (parameter.getTextForValue (value), value + 1);
 
     combo.setName (parameter.getHostName());
+    combo.getDefaultIndex = [&parameter] { return parameter.getDefaultAsInt(); };
     combo.onChange = [&combo, &processor, index] { setChoice (processor, index, combo.getSelectedItemIndex()); };
 }
 
@@ -28,10 +29,9 @@ static void bindToggle (juce::ToggleButton& button, LumenProcessor& processor, i
 }
 
 template <typename Choice>
-static void showChoice (ComboSlider& combo, Choice choice, const Parameter& parameter)
+static void showChoice (ComboSlider& combo, Choice choice)
 {
     combo.setSelectedItemIndex (int (choice), juce::dontSendNotification);
-    combo.setDefaultIndex (parameter.getDefaultAsInt());
 }
 
 static void showToggle (juce::Button& button, bool isOn)
@@ -115,11 +115,11 @@ void PlotConfigPanelRow::show (const LumenState& state)
     colourButton.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     styleCombo.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     offsetSlider.showParameterValue();
-    showChoice (decodeCombo, plot.decode, own (plotDecode));
-    showChoice (detectionCombo, plot.detection, own (plotDetection));
-    showChoice (timingCombo, plot.timing, own (plotTiming));
-    showChoice (smoothingCombo, plot.smoothing, own (plotSmoothing));
-    showChoice (styleCombo, plot.style, own (plotStyle));
+    showChoice (decodeCombo, plot.decode);
+    showChoice (detectionCombo, plot.detection);
+    showChoice (timingCombo, plot.timing);
+    showChoice (smoothingCombo, plot.smoothing);
+    showChoice (styleCombo, plot.style);
     decodeCombo.setEnabled (! plot.isMono);
 
     if (plot.isMono)
@@ -254,8 +254,8 @@ void PlotLegendPanel::show (const LumenState& state)
     for (auto* row : rows)
         row->show (state);
 
-    showChoice (rangeCombo, state.range, params.getParameter (fftRange));
-    showChoice (maxCombo, state.maximum, params.getParameter (fftMax));
+    showChoice (rangeCombo, state.range);
+    showChoice (maxCombo, state.maximum);
     showToggle (maskingButton, state.masking);
     showToggle (invertMaskingButton, state.maskingInverted);
     showToggle (ridgeButton, state.ridgeLines);

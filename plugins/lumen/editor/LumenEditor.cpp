@@ -279,13 +279,18 @@ void LumenEditor::registerHelpAreas (DynamicHelpOverlay& overlay)
     add ("precisionCombo", legendPanel.precisionButton);
     add ("ridgeMode", legendPanel.ridgeButton);
 
+    juce::Rectangle<int> shownRows;
+
     for (const auto* row : legendPanel.rows)
     {
         add ("plotOffset", row->offsetSlider);
 
-        if (! legendPanel.isExpanded() && row->visibilityButton.getToggleState())
-            add ("plotPreview", *row);
+        if (row->visibilityButton.getToggleState())
+            shownRows = shownRows.getUnion (getArea (*row));
     }
+
+    if (legendPanel.isVisible() && ! legendPanel.isExpanded())
+        overlay.addHelpArea (shownRows, "plotPreview", HelpSide::above);
 
     using Row = PlotConfigPanelRow;
     addColumn ("plotActive", &Row::visibilityButton);

@@ -44,8 +44,11 @@ public:
     /** Whether the plot shows a file for which the decode and the detection make no difference. */
     bool showsSingleCurve (size_t plot) const;
 
-    /** The curve that is shown, for a plot file. */
-    PlotData copyToPlotData (size_t plot) const     { return getShown().views[plot].copyToPlotData(); }
+    /** The curve that is shown, for a plot file. A pause has none of a hidden plot. */
+    PlotData copyToPlotData (size_t plot) const
+    {
+        return (state.plots[plot].visible ? getShown() : live).views[plot].copyToPlotData();
+    }
 
     /** The visible curves: a column each, between tabs. */
     juce::String getTableText() const;

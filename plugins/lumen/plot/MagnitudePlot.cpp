@@ -27,7 +27,12 @@ bool PlotLayer::setData (const std::vector<double>& newFrequencies, const std::v
     }
 
     curve.ys = values;
-    computeMonotoneTangents (curve.xs, curve.ys, curve.slopes);
+
+    if (tangents == Tangents::monotone)
+        computeMonotoneTangents (curve.xs, curve.ys, curve.slopes);
+    else
+        curve.computeSlopes (curve.ys, curve.slopes);
+
     resample();
     return true;
 }
@@ -172,15 +177,23 @@ juce::String MagnitudePlot::getValueTextAt (size_t index, float x) const
 }
 
 //==============================================================================
+/** The pixel row in which a curve shows a level. */
+float MagnitudePlot::getRow (const CurveOptions& curve, float level) const
+{
+    float y = -getGeometry().yOfLevel (level + curve.offsetDb);
+    y = curve.centred ? float (getGeometry().height) / 2.0f - y : y;
+    return curve.inverted ? -y : y;
+}
+
 /** Says whether a texel has changed. */
-bool MagnitudePlot::packRow (size_t row, const PlotLayer& layer, float offsetDb)
+bool MagnitudePlot::packRow (size_t row, const PlotLayer& layer, const CurveOptions& curve)
 {
     auto texel = scene.texels.begin() + std::ptrdiff_t (row) * scene.numColumns;
     bool changed = false;
 
     for (const float level : layer.getColumns())
     {
-        const auto packed = packPlotValue (getGeometry().yOfLevel (level + offsetDb));
+        const auto packed = packPlotValue (getRow (curve, level));
         changed |= std::exchange (*texel++, packed) != packed;
     }
 
@@ -194,18 +207,19 @@ bool MagnitudePlot::packCurve (size_t index, PlotScene::Curve& shown)
     static constexpr float maskingOffsetsDb[numCurves] = { 0.0f, 0.0f, -20.0f, -20.0f };
 
     const auto& geometry = getGeometry();
-    const float offsetDb = options.curves[index].offsetDb;
+    const auto& wanted = options.curves[index];
     auto& curve = curves[index];
     bool changed = false;
 
     if (std::exchange (curve.maskingIsNew, false))
-        changed = packRow (numCurves + index, curve.masking, geometry.maxLevel + maskingOffsetsDb[index])
+        changed = packRow (numCurves + index, curve.masking,
+                           { .offsetDb = geometry.maxLevel + maskingOffsetsDb[index] })
                && options.masking;
 
-    if (std::exchange (curve.levelsAreNew, false) || offsetDb != curve.packedOffsetDb)
+    if (std::exchange (curve.levelsAreNew, false) || wanted != curve.packed)
     {
-        curve.packedOffsetDb = offsetDb;
-        changed |= packRow (index, curve.levels, offsetDb);
+        curve.packed = wanted;
+        changed |= packRow (index, curve.levels, wanted);
         int first = -1, last = -1;
         auto top = float (geometry.height);
 
@@ -244,7 +258,7 @@ void MagnitudePlot::animate (double seconds)
             // Masking needs the flat fill to show on.
             const auto style = options.curves[i].style;
             const auto drawnStyle = options.masking && style == PlotStyle::halfFill ? PlotStyle::fill : style;
-            curves[i].alpha.advance (options.curves[i].shown, length, curveRate);
+            curves[i].alpha.advance (options.getLineAlpha (i), length, curveRate);
             curves[i].style.advance (styleValues[int (drawnStyle)], length, curveRate);
         }
 
@@ -283,7 +297,7 @@ void MagnitudePlot::update (double seconds)
         shown.alpha = curves[i].alpha.getValue();
         shown.style = curves[i].style.getValue();
 
-        const float dcY = geometry.yOfLevel (curves[i].dcLevel + options.curves[i].offsetDb);
+        const float dcY = getRow (options.curves[i], curves[i].dcLevel);
         shown.dcY = std::min (std::round (dcY * 16.0f) / 16.0f, float (geometry.height + geometry.pixels (4)));
     }
 
@@ -291,6 +305,7 @@ void MagnitudePlot::update (double seconds)
     state.masking = options.masking;
     state.maskingInverted = options.maskingInverted;
     state.highQuality = options.highQuality;
+    state.darkenScreenCenter = options.darkenScreenCenter;
     state.ridge = ridge.getValue();
     state.crosshair = crosshair.getValue();
     state.magnifier = zoom.getValue() > 0.0f ? Magnifier { zoom.getValue(), float (options.pointer.x) } : Magnifier();

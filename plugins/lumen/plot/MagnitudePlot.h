@@ -14,6 +14,11 @@ class OpenGLPlot;
 class PlotLayer
 {
 public:
+    /** How the curve runs through its values: with slopes that are damped beside steps, or never beyond the values. */
+    enum class Tangents { damped, monotone };
+
+    explicit PlotLayer (Tangents tangentsToUse = Tangents::damped) : tangents (tangentsToUse) {}
+
     /** The frequencies rise. Values that no sound has are ignored as a whole. Says whether the columns are new. */
     bool setData (const std::vector<double>& frequencies, const std::vector<double>& values);
 
@@ -27,6 +32,7 @@ public:
 private:
     void resample();
 
+    const Tangents tangents;
     PlotGeometry geometry;
     std::vector<double> frequencies;
     HermiteCurve curve;                             // over the logarithm of the frequency
@@ -44,6 +50,10 @@ public:
         juce::Colour colour;                        // or a spectrum marker
         PlotStyle style = PlotStyle::line;
         float offsetDb = 0.0f;
+        bool inverted = true;                       // higher levels lie higher
+        bool centred = false;                       // with `inverted` off: the plot's highest level lies in its middle
+
+        bool operator== (const CurveOptions&) const = default;
     };
 
     /** All of them take effect with the next `update`. */
@@ -52,8 +62,12 @@ public:
         std::array<CurveOptions, numCurves> curves;
         bool masking = false, maskingInverted = false, ridgeLines = false, harmonics = false;
         bool fastAnimations = false, highContrast = false, highQuality = false;
+        bool dimmed = false;                        // all curves are weaker
+        bool darkenScreenCenter = false;            // the grid fades to black towards the middle
         juce::Point<int> pointer;
         bool crosshair = false, magnify = false;
+
+        float getLineAlpha (size_t curve) const     { return ! curves[curve].shown ? 0.0f : dimmed ? 0.4f : 1.0f; }
     };
 
     explicit MagnitudePlot (bool useOpenGl);
@@ -89,14 +103,16 @@ public:
 private:
     struct Curve
     {
-        PlotLayer levels, masking;
+        PlotLayer levels { PlotLayer::Tangents::monotone }, masking { PlotLayer::Tangents::monotone };
         bool levelsAreNew = true, maskingIsNew = true;
-        float packedOffsetDb = 0.0f, dcLevel = -1000.0f;
+        CurveOptions packed;                        // those that the data image follows
+        float dcLevel = -1000.0f;
         Smoother alpha, style;
     };
 
     void animate (double seconds);
-    bool packRow (size_t row, const PlotLayer&, float offsetDb);
+    float getRow (const CurveOptions&, float level) const;
+    bool packRow (size_t row, const PlotLayer&, const CurveOptions&);
     bool packCurve (size_t index, PlotScene::Curve& shown);
     void requestFrame();
 

@@ -93,6 +93,7 @@ void SceneRenderer::drawGrid (const PlotScene& scene)
 {
     static_assert (sizeof (juce::Line<float>) == 4 * sizeof (float));
     setSharedUniforms (*rulerProgram, scene.state, scene.grid.lineVignette);
+    rulerProgram->setUniform ("darkenScreenCenter", GLint (scene.state.darkenScreenCenter));
 
     for (const auto& [lines, colour] : { std::pair (&scene.grid.lines, juce::Colour (PlotScene::lineColour)),
                                          std::pair (&scene.grid.audibleLimits,

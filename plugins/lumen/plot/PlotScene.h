@@ -53,7 +53,7 @@ struct PlotScene
         juce::Point<float> pointer;
         float crosshair = 0.0f, ridge = 0.0f;
         std::array<float, 4> harmonicX {};  // all 0 without markers
-        bool masking = false, maskingInverted = false, highQuality = false;
+        bool masking = false, maskingInverted = false, highQuality = false, darkenScreenCenter = false;
 
         float getLineThickness() const      { return 0.9f * geometry.scale; }
 
@@ -83,7 +83,8 @@ struct PlotScene
     std::vector<juce::uint32> texels;       // the data image: a row for each curve, then one for each curve's masking
 };
 
-/** For a display without OpenGL. It leaves out the smoke of the masking and the crosshair's marks of the levels. */
+/** For a display without OpenGL. It leaves out the smoke of the masking, the crosshair's marks of the levels, and the
+    grid's dark middle. */
 void paintInSoftware (juce::Graphics&, const PlotScene&);
 
 } // namespace qelt::lumen

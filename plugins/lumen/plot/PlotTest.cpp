@@ -84,6 +84,45 @@ TEST_F (Plot, KeepsANarrowPeakWhereverItLies)
     }
 }
 
+TEST_F (Plot, ACurveCanRunDownwardsOrAboutTheMiddle)
+{
+    setFlatCurve (0, -10.0, -20.0);
+    const struct { bool centred, inverted; float offsetDb, y, dcY; } cases[] = {
+        { false, true, 0.0f, 40.0f, 80.0f }, { false, false, 100.0f, 360.0f, 320.0f },
+        { true, false, 0.0f, 240.0f, 280.0f }, { true, false, 25.0f, 140.0f, 180.0f },
+    };
+
+    for (const auto& c : cases)
+    {
+        auto& options = plot.options.curves[0];
+        options.centred = c.centred;
+        options.inverted = c.inverted;
+        options.offsetDb = c.offsetDb;
+        display.update (0.01);
+        EXPECT_NEAR (plot.getScene().getCurveY (0, 300), c.y, 0.01f) << &c - cases;
+        EXPECT_NEAR (plot.getScene().state.curves[0].dcY, c.dcY, 0.01f) << &c - cases;
+    }
+}
+
+TEST (PlotLayer, RunsThroughItsValuesAsChosen)
+{
+    using Tangents = PlotLayer::Tangents;
+    const std::vector<double> frequencies { 10.0, 100.0, 1000.0, 10000.0 };
+
+    // Only the monotone curve turns at its highest value.
+    for (const auto& [tangents, highest] : { std::pair (Tangents::damped, 0.76f), { Tangents::monotone, 0.0f } })
+    {
+        PlotLayer layer (tangents);
+        PlotGeometry geometry;
+        geometry.width = 600;
+        geometry.minFrequency = 10.0f;
+        geometry.maxFrequency = 10000.0f;
+        layer.setGeometry (geometry);
+        layer.setData (frequencies, { -20.0, 0.0, -5.0, -20.0 });
+        EXPECT_NEAR (*std::ranges::max_element (layer.getColumns()), highest, 0.01f);
+    }
+}
+
 TEST_F (Plot, AsksForAFrameOnlyWhenSomethingVisibleHasChanged)
 {
     const auto drawsAfter = [&] (auto&& change)
@@ -143,6 +182,43 @@ TEST_F (Plot, ReadsOutThePointerAndTheReferenceLine)
     EXPECT_FALSE (display.valuesTooltip.isVisible());
 }
 
+TEST_F (Plot, DrawsItsReadOutsInTheirColours)
+{
+    display.setRange (-100.0f, 0.0f, 10.0f, 10000.0f, 5000.0f);
+    display.a4Frequency = 440.0;
+
+    const auto expectBrightest = [] (juce::Component& part, juce::Rectangle<int> area, juce::uint32 expected)
+    {
+        const auto picture = part.createComponentSnapshot (area);
+        juce::Colour found;
+
+        for (int y = 0; y < area.getHeight(); ++y)
+            for (int x = 0; x < area.getWidth(); ++x)
+                if (picture.getPixelAt (x, y).getBrightness() > found.getBrightness())
+                    found = picture.getPixelAt (x, y);
+
+        EXPECT_EQ (found, juce::Colour (expected)) << area.toString();
+    };
+
+    const auto pointAt = [&] (int x) { display.pointer = { { x, 80 }, true, false }, settle(); };
+
+    pointAt (200);
+    expectBrightest (display.valuesTooltip, { 10, 8, 60, 16 }, 0xffffffff);
+    expectBrightest (display.valuesTooltip, { 10, 28, 60, 16 }, 0xffbfc0c1);
+    expectBrightest (display.valuesTooltip, { 10, 64, 60, 16 }, 0xffcde399);
+
+    // The marker on the ruler is darker above the highest frequency that there is.
+    expectBrightest (display, { 180, 372, 40, 16 }, 0xffffffff);
+    pointAt (570);
+    expectBrightest (display, { 550, 372, 40, 16 }, 0xff737373);
+
+    display.referenceLine.setPoints ({ 100.0f, -20.0f }, { 400.0f, -32.0f });
+    display.referenceLine.setPressed ({ .line = true });
+    settle();
+    expectBrightest (display.lineTooltip, { 10, 4, 80, 18 }, 0xff808080);
+    expectBrightest (display.lineTooltip, { 10, 22, 80, 18 }, 0xffffffff);
+}
+
 TEST (ReferenceLine, SnapsToWholeSlopes)
 {
     const struct { PlotPoint point, snapped; } cases[] =
@@ -186,7 +262,7 @@ juce::Colour getExpectedPixel (const PlotScene& scene, int column, int row)
         const double depth = y - scene.getCurveY (k, int (x)) - slope * (x - int (x));
         const double line = 1.0 - smoothstep (0.0, 1.35, std::abs (depth) / std::hypot (1.0, slope / factor));
         const double gradient = curve.style > 0.0f ? 0.18 + juce::square (0.12 / (0.1 + depth / 200.0)) : 0.9;
-        double cover = std::max (depth >= 0.0 ? 0.55 * gradient * std::abs (curve.style) : 0.0, line);
+        double cover = curve.alpha * std::max (depth >= 0.0 ? 0.55 * gradient * std::abs (curve.style) : 0.0, line);
 
         if (state.masking && (scene.getMasking (k, int (x)) > 1.0f) != state.maskingInverted)
             cover *= 0.1;
@@ -257,12 +333,10 @@ TEST_F (Plot, TheShaderFollowsItsFormulas)
     window.setVisible (true);
     window.addToDesktop (0);
 
-    const auto expectPicture = [&] (const char* name)
+    std::vector<juce::PixelARGB> pixels (600 * 400);
+
+    const auto draw = [&] (const PlotScene& scene)
     {
-        settle();
-        auto scene = plot.getScene();
-        scene.grid.lines = scene.grid.audibleLimits = {};
-        std::vector<juce::PixelARGB> pixels (600 * 400);
         std::atomic<bool> done { false };
 
         context.executeOnGLThread ([&] (juce::OpenGLContext&)
@@ -277,6 +351,14 @@ TEST_F (Plot, TheShaderFollowsItsFormulas)
         }, false);
 
         ASSERT_TRUE (runMessagesUntil ([&] { return done.load(); }));
+    };
+
+    const auto expectPicture = [&] (const char* name)
+    {
+        settle();
+        auto scene = plot.getScene();
+        scene.grid.lines = scene.grid.audibleLimits = {};
+        draw (scene);
 
         for (const int column : { 50, 170, 430, 580 })
         {
@@ -316,6 +398,24 @@ TEST_F (Plot, TheShaderFollowsItsFormulas)
     options.highQuality = true;
     display.pointer = { { 250, 10 }, false, true };
     expectPicture ("high quality, magnified");
+    options.dimmed = true;
+    expectPicture ("dimmed");
+
+    // A line of the grid from top to bottom.
+    auto scene = plot.getScene();
+    scene.grid.lines = { { 300.0f, 0.0f, 300.0f, 400.0f } };
+    scene.state.magnifier = {};
+    scene.state.curves = {};
+
+    const struct { bool isDark; int above, middle; } grids[] = { { false, 60, 60 }, { true, 57, 42 } };
+
+    for (const auto& [isDark, above, middle] : grids)
+    {
+        scene.state.darkenScreenCenter = isDark;
+        draw (scene);
+        EXPECT_NEAR (pixels[(399 - 60) * 600 + 300].getGreen(), above, 1) << isDark;
+        EXPECT_NEAR (pixels[(399 - 200) * 600 + 300].getGreen(), middle, 1) << isDark;
+    }
 }
 
 } // namespace

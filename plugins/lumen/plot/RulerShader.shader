@@ -21,6 +21,8 @@ void main()
 in vec2 pixel;
 uniform vec4 lineColour;
 uniform vec4 maskH, maskV;      // nothing shows outside x and y, everything between z and w
+uniform vec2 resolution;
+uniform bool darkenScreenCenter;
 out vec4 FragColor;
 
 float vignette (vec4 mask, float x)
@@ -30,5 +32,10 @@ float vignette (vec4 mask, float x)
 
 void main()
 {
-    FragColor = vec4 (lineColour.rgb, lineColour.a * vignette (maskH, pixel.x) * vignette (maskV, pixel.y));
+    float height = resolution.y, light = 1.0;
+
+    if (darkenScreenCenter)
+        light -= smoothstep (0.0, 0.6 * height, pixel.y) * (1.0 - smoothstep (0.4 * height, height, pixel.y));
+
+    FragColor = vec4 (light * lineColour.rgb, lineColour.a * vignette (maskH, pixel.x) * vignette (maskV, pixel.y));
 }

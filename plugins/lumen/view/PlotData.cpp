@@ -91,6 +91,13 @@ bool PlotData::hasCurvePerDecode() const
     return std::ranges::any_of (peaks, differs) || std::ranges::any_of (means, differs);
 }
 
+void PlotData::clear()
+{
+    for (auto* curves : { &peaks, &means })
+        for (auto& curve : *curves)
+            std::ranges::fill (curve, 0.0);
+}
+
 //==============================================================================
 std::optional<PlotData> loadPlotData (const juce::File& file)
 {

@@ -28,6 +28,9 @@ struct PlotData
     /** False if all ten curves are the same, as in a saved live plot. */
     bool hasCurvePerDecode() const;
 
+    /** Zeroes the ten curves, which keep their lengths. */
+    void clear();
+
     std::vector<double> frequencies;                            // Hz, rising
     std::array<std::vector<double>, numDecodes> peaks, means;   // powers; from a file they may be of any length
 };

@@ -339,13 +339,16 @@ TEST (MaskingModel, AToneMasksItsNeighboursAndSilenceLeavesTheThresholdInQuiet)
 TEST (PlotData, KeepsItsArraysInOrder)
 {
     const auto text = encode ({ 2, 10, 20, 2, 1, 2, 0, 0, 0, 1, 3, 2, 4, 5, 0, 0, 0, 1, 6 });
-    const auto record = PlotData::fromFloatBlock (text.substring (0, 20) + "\r\n" + text.substring (20));
+    auto record = PlotData::fromFloatBlock (text.substring (0, 20) + "\r\n" + text.substring (20));
     ASSERT_TRUE (record);
     EXPECT_EQ (record->frequencies, (std::vector { 10.0, 20.0 }));
     EXPECT_EQ (record->peaks[4], std::vector { 3.0 });
     EXPECT_EQ (record->means[0], (std::vector { 4.0, 5.0 }));
     EXPECT_TRUE (record->hasCurvePerDecode());
     EXPECT_EQ (record->toFloatBlock(), text);
+
+    record->clear();
+    EXPECT_EQ (record->toFloatBlock(), encode ({ 2, 10, 20, 2, 0, 0, 0, 0, 0, 1, 0, 2, 0, 0, 0, 0, 0, 1, 0 }));
 }
 
 TEST (PlotData, RefusesDamagedTexts)

@@ -93,16 +93,20 @@ static juce::Typeface::Ptr getTypeface (const char* identifier)
     return juce::SharedResourcePointer<FontCache>()->get (identifier);
 }
 
-static juce::Font getFont (const char* identifier, float height)
+static juce::Font getFont (const juce::Typeface::Ptr& typeface, float height)
 {
-    return juce::Font (getTypeface (identifier)).withHeight (height);
+    return juce::Font (typeface).withHeight (height);
 }
 
-juce::Font getRegularFont (float height)    { return juce::Font (getRegularTypeface()).withHeight (height); }
-juce::Font getSemiBoldFont (float height)   { return getFont ("opensanssemiboldwebfont_ttf", height); }
-juce::Font getBoldFont (float height)       { return getFont ("opensansboldwebfont_ttf", height); }
-juce::Font getMonospaceFont (float height)  { return getFont ("DejaVuSansMono_ttf", height); }
-juce::Typeface::Ptr getRegularTypeface()    { return getTypeface ("opensansregularwebfont_ttf"); }
-juce::Typeface::Ptr getSymbolTypeface()     { return getTypeface ("FontAwesome_otf"); }
+juce::Font getRegularFont (float height)        { return getFont (getRegularTypeface(), height); }
+juce::Font getSemiBoldFont (float height)       { return getFont (getSemiBoldTypeface(), height); }
+juce::Font getBoldFont (float height)           { return getFont (getBoldTypeface(), height); }
+juce::Font getMonospaceFont (float height)      { return getFont (getMonospaceTypeface(), height); }
+
+juce::Typeface::Ptr getRegularTypeface()        { return getTypeface ("opensansregularwebfont_ttf"); }
+juce::Typeface::Ptr getSemiBoldTypeface()       { return getTypeface ("opensanssemiboldwebfont_ttf"); }
+juce::Typeface::Ptr getBoldTypeface()           { return getTypeface ("opensansboldwebfont_ttf"); }
+juce::Typeface::Ptr getMonospaceTypeface()      { return getTypeface ("DejaVuSansMono_ttf"); }
+juce::Typeface::Ptr getSymbolTypeface()         { return getTypeface ("FontAwesome_otf"); }
 
 } // namespace qelt

@@ -26,6 +26,10 @@ juce::Font getMonospaceFont (float height);
 /** The typeface that a look-and-feel returns for every font. */
 juce::Typeface::Ptr getRegularTypeface();
 
+juce::Typeface::Ptr getSemiBoldTypeface();
+juce::Typeface::Ptr getBoldTypeface();
+juce::Typeface::Ptr getMonospaceTypeface();
+
 /** The icons, at the code points of FontAwesome 4. */
 juce::Typeface::Ptr getSymbolTypeface();
 

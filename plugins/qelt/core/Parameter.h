@@ -1,6 +1,7 @@
 #pragma once
 #include <juce_core/juce_core.h>
 #include <atomic>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -41,6 +42,14 @@ enum ChangeBits
     changedWithState            = 0x100000  // by a program, A or B, undo, or the host's state
 };
 
+/** An atomic that is copied with its owner. */
+template <typename T>
+struct CopyableAtomic : std::atomic<T>
+{
+    using std::atomic<T>::atomic, std::atomic<T>::operator=;
+    CopyableAtomic (const CopyableAtomic& other) : std::atomic<T> (other.load()) {}
+};
+
 /** A value of a plug-in with its names, range, texts and snap points.
 
     Any thread may read and set the value and the change bits at any time, without waiting. The range, the limits and
@@ -57,8 +66,16 @@ public:
                const juce::String& specialTexts = {}, int flags = 0);
     virtual ~Parameter() = default;
 
-    Parameter (const Parameter&) = delete;
     Parameter& operator= (const Parameter&) = delete;
+
+    /** A copy of the same kind, with the value and all else. */
+    virtual std::unique_ptr<Parameter> clone() const
+    {
+        return std::unique_ptr<Parameter> (new Parameter (*this));
+    }
+
+    /** The name of the kind. */
+    virtual juce::String getTypeName() const            { return "Parameter"; }
 
     const juce::String& getName() const                 { return name; }
     const juce::String& getAlternativeName() const      { return alternativeName; }
@@ -186,6 +203,9 @@ public:
     float getNormalisedInterval (bool withinLimits) const;
 
 protected:
+    /** For clone. */
+    Parameter (const Parameter&) = default;
+
     /** Replaces the range, and the limits with it. */
     virtual void setRangeBounds (double newMinimum, double newMaximum);
 
@@ -224,9 +244,9 @@ private:
     std::vector<double> snapPoints;
     std::vector<CurvePoint> responseCurve;      // empty, or it ends at 1
 
-    std::atomic<double> defaultValue, value;
-    std::atomic<float> normalisedValue;
-    std::atomic<int> changeMask { 0 };
+    CopyableAtomic<double> defaultValue, value;
+    CopyableAtomic<float> normalisedValue { 0.0f };
+    CopyableAtomic<int> changeMask { 0 };
 };
 
 /** Chooses a round interval (1, 2 or 5 times a power of ten) that divides low to high into about `count` parts and at

@@ -11,6 +11,8 @@ public:
     DiscreteParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
                        int minimum, int maximum, int defaultValue, const juce::String& choices = {}, int flags = 0);
 
+    std::unique_ptr<Parameter> clone() const override   { return std::make_unique<DiscreteParameter> (*this); }
+    juce::String getTypeName() const override           { return "DiscreteParameter"; }
     int getNumSteps() const override;
     double getProcessingValue() const override      { return getValue(); }
     juce::String getTextForValue (double x) const override;
@@ -27,6 +29,8 @@ public:
     BooleanParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
                       bool defaultValue, const juce::String& texts, int flags = 0);
 
+    std::unique_ptr<Parameter> clone() const override   { return std::make_unique<BooleanParameter> (*this); }
+    juce::String getTypeName() const override           { return "BooleanParameter"; }
     int getNumSteps() const override                { return 2; }
     juce::String getTextForValue (double x) const override      { return x < 0.5 ? textAtMinimum : textAtMaximum; }
 
@@ -41,6 +45,8 @@ public:
     DecibelParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
                       double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
 
+    std::unique_ptr<Parameter> clone() const override   { return std::make_unique<DecibelParameter> (*this); }
+    juce::String getTypeName() const override           { return "DecibelParameter"; }
     double getProcessingValue() const override;
     bool isLinear() const override                  { return false; }
 };
@@ -52,6 +58,8 @@ public:
     TimeParameter (const juce::String& name, const juce::String& hostName,
                    double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
 
+    std::unique_ptr<Parameter> clone() const override   { return std::make_unique<TimeParameter> (*this); }
+    juce::String getTypeName() const override           { return "TimeParameter"; }
     double getProcessingValue() const override      { return roundTime (getValue()); }
     juce::String getTextForValue (double x) const override;
     juce::String getTextWithLabelForValue (double x) const override;
@@ -73,6 +81,8 @@ public:
     LogTimeParameter (const juce::String& name, const juce::String& hostName,
                       double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
 
+    std::unique_ptr<Parameter> clone() const override   { return std::make_unique<LogTimeParameter> (*this); }
+    juce::String getTypeName() const override           { return "LogTimeParameter"; }
     float toNormalised (double x) const override;
     double fromNormalised (float x) const override;
     bool isLinear() const override                  { return false; }
@@ -85,6 +95,8 @@ public:
     RatioParameter (const juce::String& name, const juce::String& hostName, double minimum, double maximum,
                     double defaultValue);
 
+    std::unique_ptr<Parameter> clone() const override   { return std::make_unique<RatioParameter> (*this); }
+    juce::String getTypeName() const override           { return "RatioParameter"; }
     float toNormalised (double x) const override;
     double fromNormalised (float x) const override;
     juce::String getTextWithLabelForValue (double x) const override;

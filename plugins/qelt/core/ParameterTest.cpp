@@ -223,6 +223,44 @@ TEST (Parameter, TellsEachReaderOnceOfAChange)
     EXPECT_FALSE (choice.testChangeBits (changedForHost));
 }
 
+TEST (Parameter, CopiesAreOfTheSameKindAndHoldTheSame)
+{
+    const Bent<Parameter> plain ("P|Old", "Plain", "Hz", 0.0, 8.0, 2.0, 1, "Off|Half|Full");
+    const DiscreteParameter choice ("D", "", "", 0, 3, 1, "None|Hann|BH4|BH7");
+    const BooleanParameter toggle ("B", "", "", true, "Off|On");
+    const DecibelParameter level ("L", "", "dB", -48.0, 12.0, -6.0);
+    const TimeParameter time ("T", "", 1.0, 100.0, 20.0);
+    const auto attack = makeAttack();
+    const auto ratio = makeRatio();
+
+    const std::pair<const Parameter&, const char*> cases[] = {
+        { plain, "Parameter" },         { choice, "DiscreteParameter" },    { toggle, "BooleanParameter" },
+        { level, "DecibelParameter" },  { time, "TimeParameter" },          { attack, "LogTimeParameter" },
+        { ratio, "RatioParameter" },
+    };
+
+    for (const auto& [parameter, typeName] : cases)
+    {
+        SCOPED_TRACE (typeName);
+        const auto original = parameter.clone();
+        original->setNormalisedValue (0.7f, true, changedForHost);
+        original->makeDefaultSnapPoints();
+
+        const auto copy = original->clone();
+        EXPECT_EQ (parameter.getTypeName(), typeName);
+        EXPECT_EQ (copy->getTypeName(), typeName);
+        EXPECT_EQ (copy->getAlternativeName(), parameter.getAlternativeName());
+        EXPECT_EQ (copy->getTextWithLabel(), original->getTextWithLabel());
+        EXPECT_EQ (copy->getProcessingValue(), original->getProcessingValue());
+        EXPECT_EQ (copy->getSnapPointsText(), original->getSnapPointsText());
+        EXPECT_TRUE (copy->testChangeBits (changedForHost));
+        EXPECT_FALSE (copy->testChangeBits (changedForEditor));
+
+        original->setNormalisedValue (0.1f, true, changedForAll);
+        EXPECT_EQ (copy->getNormalisedValue(), 0.7f);
+    }
+}
+
 TEST (Parameter, NeverHoldsWhatIsNoNumber)
 {
     Parameter level ("L", "", "", 0.0, 10.0, 5.0, 1);

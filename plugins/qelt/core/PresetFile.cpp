@@ -150,6 +150,13 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
     if (slot < 0)
         return juce::Result::fail ("All user presets are in use.");
 
+    // What was chosen there is another preset, so who deletes this one doesn't go back.
+    history.forEach ([slot] (PresetState& entry)
+    {
+        if (entry.chosenProgram == slot)
+            entry.chosenProgram = -1;
+    });
+
     // The edits have moved to the new preset; the one they were made in is as it was.
     params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (slot, preset);

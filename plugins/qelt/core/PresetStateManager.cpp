@@ -167,6 +167,7 @@ void PresetStateManager::followPreset (int slot, const juce::String& name, const
     follow (params->getState (false));
     follow (params->getState (true));
     history.forEach (follow);
+    historyChanged = true;
 }
 
 bool PresetStateManager::canReloadCurrentPreset() const
@@ -257,7 +258,7 @@ void PresetStateManager::readState (const juce::XmlElement& root)
 
     // A project brings its history along, but never replaces what was done here. Some hosts select a program before
     // they load the state.
-    if (history.isWithoutEdits())
+    if (undoEnabled && history.isWithoutEdits())
     {
         history.readXml (root, params->getNumParameters());
         historyChanged = true;

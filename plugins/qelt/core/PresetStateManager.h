@@ -111,6 +111,9 @@ public:
     void copyAToB()                             { copyState (true); }
     void copyBToA()                             { copyState (false); }
 
+    /** Without undo nothing is recorded, and the steps so far are dropped. */
+    void setUndoEnabled (bool);
+
     bool undo();
     bool redo();
     bool canUndo() const;
@@ -182,6 +185,7 @@ private:
     const Clock clock;
     juce::CriticalSection lock;
     PresetStateHistory history;
+    bool undoEnabled = true;
     std::set<int> gestures;
     std::atomic<int> seenSettings { 0 };
     int seenPresets = 0;                        // the settings' change count

@@ -32,10 +32,10 @@ static std::unique_ptr<ParamManager> makeParams (int numParameters)
 class TestProcessor : public QeltProcessor
 {
 public:
-    explicit TestProcessor (int numParameters = 3)
+    explicit TestProcessor (int numParameters = 3, const std::vector<int>& hostOrder = {})
         : QeltProcessor (testProduct, makeParams (numParameters),
                          BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
-                                          .withOutput ("Output", juce::AudioChannelSet::stereo()))
+                                          .withOutput ("Output", juce::AudioChannelSet::stereo()), hostOrder)
     {
         registerInstance();
     }
@@ -106,6 +106,15 @@ TEST (Processor, TakesFloatsInAnyLengthAndNumberOfChannels)
     }
 }
 
+// Some hosts hand on parameters that way while nothing plays.
+TEST (Processor, HearsOfChangesWithAnEmptyBlock)
+{
+    TestProcessor processor;
+    processor.getParams().getParameter (1).setValue (9.0, false);
+    processBlock (processor, 0);
+    EXPECT_EQ (processor.heard[1], 9.0);
+}
+
 TEST (Processor, HearsOfAChangeThatComesWhileItIsToldOfAnother)
 {
     TestProcessor processor;
@@ -161,12 +170,17 @@ TEST (Processor, ChangesNeverWaitForTheAudioThread)
 /** Counts what a host is told. */
 struct Listener : juce::AudioProcessorListener
 {
-    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override                { ++values; }
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int index, float) override
+    {
+        ++values;
+        lastIndex = index;
+    }
+
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override               { ++changes; }
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override            { ++gestures; }
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override              { ++gestures; }
 
-    int values = 0, changes = 0, gestures = 0;
+    int values = 0, changes = 0, gestures = 0, lastIndex = -1;
 };
 
 TEST (Processor, TellsTheHostOnceOfEachChange)
@@ -192,6 +206,29 @@ TEST (Processor, TellsTheHostOnceOfEachChange)
 
     processor.setCurrentProgram (1);
     EXPECT_GT (host.values, 0);
+    processor.removeListener (&host);
+}
+
+TEST (Processor, HostMaySeeTheParametersInAnotherOrder)
+{
+    TestProcessor processor (3, { 2, 0, 1 });
+    Listener host;
+    processor.addListener (&host);
+
+    for (const auto& [index, hostIndex] : { std::pair (0, 1), { 1, 2 }, { 2, 0 } })
+    {
+        auto& parameter = processor.getParams().getParameter (index);
+        EXPECT_EQ (processor.getParameters()[hostIndex]->getName (100), parameter.getHostName());
+        processor.getParameters()[hostIndex]->setValue (0.25f);
+        EXPECT_EQ (parameter.getValue(), 2.5);
+
+        processor.setParameterValue (index, 0.2f);
+        EXPECT_EQ (std::exchange (host.lastIndex, -1), hostIndex);
+        parameter.setValue (3.0, false);
+        processor.flushParameterChangesToHost();
+        EXPECT_EQ (host.lastIndex, hostIndex);
+    }
+
     processor.removeListener (&host);
 }
 

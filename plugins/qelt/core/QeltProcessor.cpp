@@ -10,15 +10,18 @@ namespace qelt
 static constexpr int conversionLength = 1024;
 
 QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<ParamManager> params,
-                              const BusesProperties& buses)
+                              const BusesProperties& buses, const std::vector<int>& hostOrder)
     : juce::AudioProcessor (buses), DataInterface (productToUse.numDataIds), product (productToUse),
-      presetState (std::move (params), juce::String (productToUse.name) + ".conf"), stateVersion (productToUse.version)
+      presetState (std::move (params), juce::String (productToUse.name) + ".conf"),
+      hostAdapters (size_t (getParams().getNumParameters())), stateVersion (productToUse.version)
 {
     for (int i = 0; i < getParams().getNumParameters(); ++i)
     {
-        auto adapter = std::make_unique<HostAdapter> (*this, i);
+        const int index = hostOrder.empty() ? i : hostOrder[size_t (i)];
+        auto adapter = std::make_unique<HostAdapter> (*this, index);
+        hostAdapters[size_t (index)] = adapter.get();
 
-        if (getParams().getParameter (i).hasFlag (parameterIsBypass))
+        if (getParams().getParameter (index).hasFlag (parameterIsBypass))
             bypassParameter = adapter.get();
 
         if (getParams().getParameter (i).hasFlag (parameterIsMeta))
@@ -109,7 +112,8 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
     const int numInputs = getTotalNumInputChannels(), numOutputs = getTotalNumOutputChannels();
     const int numGiven = buffer.getNumChannels(), numChannels = conversionBuffer.getNumChannels();
 
-    for (int start = 0; start < buffer.getNumSamples(); start += conversionLength)
+    // Also for an empty block, with which a host may hand on changes of parameters.
+    for (int start = 0; start == 0 || start < buffer.getNumSamples(); start += conversionLength)
     {
         const int length = juce::jmin (conversionLength, buffer.getNumSamples() - start);
         juce::AudioBuffer<double> piece (conversionBuffer.getArrayOfWritePointers(), numChannels, length);
@@ -117,7 +121,7 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
         for (int channel = 0; channel < numChannels; ++channel)
         {
             if (channel < juce::jmin (numInputs, numGiven))
-                std::copy_n (buffer.getReadPointer (channel, start), length, piece.getWritePointer (channel));
+                std::copy_n (buffer.getReadPointer (channel) + start, length, piece.getWritePointer (channel));
             else
                 piece.clear (channel, 0, length);
         }
@@ -125,7 +129,7 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
         processDoubleBlock (piece, bypassed);
 
         for (int channel = 0; channel < juce::jmin (numOutputs, numGiven); ++channel)
-            std::copy_n (piece.getReadPointer (channel), length, buffer.getWritePointer (channel, start));
+            std::copy_n (piece.getReadPointer (channel), length, buffer.getWritePointer (channel) + start);
     }
 }
 
@@ -239,18 +243,15 @@ Parameter& QeltProcessor::setParameterValue (int index, float normalisedValue)
 
 HostAdapter* QeltProcessor::getHostAdapter (int index) const
 {
-    return static_cast<HostAdapter*> (getParameters()[getParams().resolvePlainIndex (index)]);
+    const int plainIndex = getParams().resolvePlainIndex (index);
+    return plainIndex >= 0 ? hostAdapters[size_t (plainIndex)] : nullptr;
 }
 
 void QeltProcessor::flushParameterChangesToHost()
 {
-    for (auto* adapter : getParameters())
-    {
-        auto& parameter = getParams().getParameter (adapter->getParameterIndex());
-
-        if (parameter.testAndClearChangeBits (changedForHost))
-            adapter->sendValueChangedMessageToListeners (parameter.getNormalisedValue());
-    }
+    for (int i = 0; i < getParams().getNumParameters(); ++i)
+        if (auto& parameter = getParams().getParameter (i); parameter.testAndClearChangeBits (changedForHost))
+            getHostAdapter (i)->sendValueChangedMessageToListeners (parameter.getNormalisedValue());
 }
 
 void QeltProcessor::refreshHostDisplay()
@@ -299,9 +300,9 @@ void QeltProcessor::HostUpdater::timerCallback()
 }
 
 //==============================================================================
-void QeltProcessor::reportLatency (int samples)
+void QeltProcessor::reportLatency (int samples, bool byEditor)
 {
-    if (pendingLatencySamples.exchange (samples) != samples && dispatchingEditorChange)
+    if (pendingLatencySamples.exchange (samples) != samples && byEditor)
         latencyChanged = true;
 }
 

@@ -24,7 +24,9 @@ class QeltProcessor : public juce::AudioProcessor,
                       public juce::VST3ClientExtensions
 {
 public:
-    QeltProcessor (const QeltProduct&, std::unique_ptr<ParamManager>, const BusesProperties&);
+    /** The host sees the parameters in hostOrder, which has each index once, or in their own order if it is empty. */
+    QeltProcessor (const QeltProduct&, std::unique_ptr<ParamManager>, const BusesProperties&,
+                   const std::vector<int>& hostOrder = {});
     ~QeltProcessor() override;
 
     const QeltProduct& getProduct() const                   { return product; }
@@ -135,6 +137,9 @@ protected:
     /** Whether the change that parameterChanged hears of came with a whole state, and not from a knob or automation. */
     bool isStateChange() const                              { return dispatchingStateChange; }
 
+    /** Whether that change was made in the editor. */
+    bool isEditorChange() const                             { return dispatchingEditorChange; }
+
     /** Prepares the product for getPreparedSampleRate(). Called with the callback lock held, not on the audio thread.
         Parameters that follow the rate are marked as changed: call dispatchAllParameterChanges() when the engine is
         ready for them. */
@@ -158,8 +163,9 @@ protected:
         less. */
     void dispatchParameterChangesIncrementally (int numSamples);
 
-    /** Sets the latency; the message thread tells the host later. The caller holds the callback lock. */
-    void reportLatency (int samples);
+    /** Sets the latency; the message thread tells the host later. The editor tells the user of a change that was made
+        there. The caller holds the callback lock. */
+    void reportLatency (int samples, bool byEditor);
 
 private:
     /** Makes, on the message thread, the calls to the host that other threads must not make, and looks for new user
@@ -194,6 +200,7 @@ private:
     std::unique_ptr<ReaperHost> reaperHost;         // null in other hosts
     HostPlayHead hostPlayHead { reaperHost };
 
+    std::vector<HostAdapter*> hostAdapters;         // by the index of the parameter, not by the host's
     HostAdapter* bypassParameter = nullptr;
     std::vector<int> watchedParameters;             // meta parameters, which are dispatched first
     juce::AudioBuffer<double> conversionBuffer;

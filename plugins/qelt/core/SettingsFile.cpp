@@ -138,16 +138,20 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
 }
 
 //==============================================================================
-std::optional<juce::String> SettingsFile::getSetting (const juce::String& section, const juce::String& key)
+std::optional<juce::String> SettingsFile::getSetting (const juce::String& section, const juce::String& key,
+                                                      const juce::String& alternativeKey)
 {
     const juce::ScopedLock scopedLock (lock);
 
     if (root == nullptr)
         reloadIfChanged();
 
-    const auto* element = root != nullptr ? root->getChildByName (section) : nullptr;
-    return element != nullptr && element->hasAttribute (key) ? std::optional (element->getStringAttribute (key))
-                                                             : std::nullopt;
+    if (const auto* element = root != nullptr ? root->getChildByName (section) : nullptr)
+        for (const auto* name : { &key, &alternativeKey })
+            if (element->hasAttribute (*name))
+                return element->getStringAttribute (*name);
+
+    return {};
 }
 
 juce::Result SettingsFile::setSetting (const juce::String& section, const juce::String& key, const juce::String& value)

@@ -22,8 +22,10 @@ public:
 
     static std::shared_ptr<SettingsFile> open (const juce::String& fileName, WhenDamaged = WhenDamaged::keepIt);
 
-    /** Reads from the copy in memory, so other processes' changes show only after the next change or reload. */
-    std::optional<juce::String> getSetting (const juce::String& section, const juce::String& key);
+    /** Reads from the copy in memory, so other processes' changes show only after the next change or reload. The
+        alternative key counts where the first one is missing. */
+    std::optional<juce::String> getSetting (const juce::String& section, const juce::String& key,
+                                            const juce::String& alternativeKey = {});
 
     /** Stores a setting. If the file can't be written, the setting stays as it was. */
     juce::Result setSetting (const juce::String& section, const juce::String& key, const juce::String& value);

@@ -1,5 +1,6 @@
 #include "qelt/core/ParameterKinds.h"
 #include "qelt/core/PresetStateManager.h"
+#include "testing/CommaLocale.h"
 #include <gtest/gtest.h>
 #include <csignal>
 #include <fcntl.h>
@@ -335,7 +336,10 @@ TEST_F (State, UndoLeavesAPresetsNewName)
     ASSERT_TRUE (state->saveAsUserPreset ("P"));
     set (*state, level, 2.0);
     state->reloadCurrentPreset();
+    state->takeHistoryChanged();
     ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "Q"));
+    EXPECT_TRUE (state->takeHistoryChanged());
+    EXPECT_EQ (state->getUndoDescription(), "Restore \"Q\" preset values");
     ASSERT_TRUE (state->undo());
     EXPECT_EQ (get (*state, level), 2.0);
     EXPECT_EQ (state->getCurrentProgramName(), "Q");
@@ -523,6 +527,7 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     // The user mends it while the plug-in runs.
     getFile().replaceWithText ("<Veldenhaus><section key='value'/></Veldenhaus>");
     EXPECT_EQ (state->getSettings().getSetting ("section", "key"), juce::String ("value"));
+    EXPECT_EQ (state->getSettings().getSetting ("section", "new key", "key"), juce::String ("value"));
     EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
@@ -795,19 +800,6 @@ TEST_F (State, StepOfALaterVersionMayLeadToAPlaceThatThisOneLacks)
     EXPECT_EQ (get (*state, level), 4.5);
     EXPECT_EQ (state->getCurrentProgramName(), "Default");
 }
-
-/** Writes 4.5 as "4,5". */
-struct CommaLocale
-{
-    struct Comma : std::numpunct<char>
-    {
-        char do_decimal_point() const override      { return ','; }
-    };
-
-    ~CommaLocale()                                  { std::locale::global (before); }
-
-    const std::locale before = std::locale::global (std::locale (std::locale::classic(), new Comma));
-};
 
 TEST_F (State, DoesNotDependOnTheLocale)
 {
@@ -1221,6 +1213,24 @@ TEST_F (State, WhoDeletesAPresetKeepsHisSound)
     }
 }
 
+TEST_F (State, WhoSavesASongsPresetInItsPlaceAndDeletesItKeepsHisSound)
+{
+    const auto theirs = make();
+    set (*theirs, level, 8.0);
+    ASSERT_TRUE (theirs->saveAsUserPreset ("Theirs"));
+    const auto song = save (*theirs);
+    ASSERT_TRUE (getFile().deleteFile());
+
+    const auto state = make();
+    state->readState (song);
+    state->setCurrentProgram (0);
+    state->setCurrentProgram (firstUserSlot);
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Mine"));
+    EXPECT_EQ (state->getCurrentProgramName(), "Default");
+    EXPECT_EQ (get (*state, level), 8.0);
+}
+
 TEST_F (State, UndoAfterASaveTakesBackTheLastKnobInTheNewPreset)
 {
     const auto state = make(), reopened = make();
@@ -1340,6 +1350,29 @@ TEST_F (State, UndoneStepsStayUndoneInAProject)
 
     other->readState (save (*make()));
     EXPECT_TRUE (other->canUndo()) << "what was done here stays";
+}
+
+TEST_F (State, WithoutUndoNothingIsRecorded)
+{
+    const auto state = make();
+    set (*state, level, 7.5);
+    const auto project = save (*state);
+    state->setUndoEnabled (false);
+    EXPECT_FALSE (state->undo());
+
+    set (*state, level, 2.0);
+    state->beginParameterGesture (level);
+    state->endParameterGesture (level);
+    state->setStringParameter ("Source", "Vocals");
+    state->setCurrentProgram (1);
+    state->readState (project);
+    EXPECT_FALSE (state->canUndo() || state->canRedo());
+
+    state->setUndoEnabled (true);
+    set (*state, level, 3.0);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 7.5);
+    EXPECT_FALSE (state->canUndo());
 }
 
 TEST_F (State, HistoryForgetsTheOldestSteps)

@@ -7,8 +7,23 @@ namespace qelt
 // What changes together is undone together, and so is what one parameter does in a row.
 static constexpr juce::uint32 togetherMilliseconds = 50, inARowMilliseconds = 1000;
 
+void PresetStateManager::setUndoEnabled (bool shouldBeEnabled)
+{
+    const juce::ScopedLock scopedLock (lock);
+    undoEnabled = shouldBeEnabled;
+
+    // Undo would leave out what changes meanwhile.
+    if (! undoEnabled)
+        history = {};
+
+    historyChanged = true;
+}
+
 void PresetStateManager::record (PresetState entry)
 {
+    if (! undoEnabled)
+        return;
+
     entry.timestamp = clock();
     history.push (std::move (entry));
     historyChanged = true;

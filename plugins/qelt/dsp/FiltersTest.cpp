@@ -1,6 +1,6 @@
 #include "qelt/dsp/AnalogFilter.h"
 #include "qelt/dsp/Decibels.h"
-#include "qelt/dsp/Hermite.h"
+#include "qelt/dsp/HermiteCurve.h"
 #include <gtest/gtest.h>
 #include <numbers>
 
@@ -146,4 +146,32 @@ TEST (Hermite, FollowsACubic)
     for (const auto x : { -1.0, 0.5, 1.2, 3.0, 4.0 })
         EXPECT_NEAR (interpolateHermite (0.5, curve (0.5), slope (0.5), 3.0, curve (3.0), slope (3.0), x),
                      curve (x), 1.0e-12);
+}
+
+TEST (HermiteCurve, SlopesFollowTheFlatterSideOfAStep)
+{
+    const struct { std::vector<double> values, slopes; } cases[] = {
+        { { 0, 1, 2 },      { 1, 1, 1 } },
+        { { 0, 0, 100 },    { 0, 0, 100 } },
+        { { 100, 0, 0 },    { -100, 0, 0 } },
+        { { 0, 5, 6 },      { 5, 3, 1 } },
+        { { 1 },            { 0 } },
+        { {},               {} },
+    };
+
+    for (const auto& c : cases)
+    {
+        HermiteCurve curve;
+        for (std::size_t i = 0; i < c.values.size(); ++i)
+            curve.xs.push_back (double (i));
+        curve.computeSlopes (c.values, curve.slopes);
+        EXPECT_EQ (curve.slopes, c.slopes) << &c - cases;
+    }
+}
+
+TEST (HermiteCurve, FindsTheNearestKnot)
+{
+    const HermiteCurve curve { { 0, 1, 2 }, {}, {} };
+    for (const auto& [x, knot] : { std::pair (-1.0, 0u), { 1.4, 1u }, { 1.5, 2u }, { 9.0, 2u } })
+        EXPECT_EQ (curve.nearestKnot (x, 0), knot) << x;
 }

@@ -222,4 +222,13 @@ TEST_F (Settings, AFailureToSaveTellsWhyAndChangesNothing)
     const auto result = settings.save ({}, { .mode = 2 });
     EXPECT_EQ (result.getErrorMessage(), "\"" + file.getFullPathName() + "\" could not be written: Not a directory");
     EXPECT_EQ (settings.get().mode, 0);
+
+    // Nor does the file become writable while the save is refused.
+    ASSERT_TRUE (maker.deleteFile());
+    ASSERT_TRUE (settings.save ({}, {}).wasOk());
+    file.setReadOnly (true);
+    ASSERT_TRUE (file.getSiblingFile (".settings.xml.new").getChildFile ("in the way").create());
+    EXPECT_TRUE (settings.save ({}, { .mode = 2 }).failed());
+    EXPECT_EQ (std::filesystem::status (file.getFullPathName().toStdString()).permissions()
+                   & std::filesystem::perms (0222), std::filesystem::perms::none);
 }

@@ -34,10 +34,14 @@ juce::Result changeSettings (const juce::String& product,
     if (error)
         return juce::Result::fail ("\"" + file.getFullPathName() + "\" could not be written: " + error.message());
 
-    std::filesystem::permissions (file.getFullPathName().toStdString(), std::filesystem::perms::owner_write,
-                                  std::filesystem::perm_options::add, error);
     common::LockedFile lockedFile (file);
-    return lockedFile.replace (change (readSettings (product).get()).toString());
+    const auto result = lockedFile.replace (change (readSettings (product).get()).toString());
+
+    if (result.wasOk())
+        std::filesystem::permissions (file.getFullPathName().toStdString(), std::filesystem::perms::owner_write,
+                                      std::filesystem::perm_options::add, error);
+
+    return result;
 }
 
 } // namespace sorrelton

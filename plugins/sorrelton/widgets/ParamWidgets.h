@@ -8,12 +8,12 @@
 namespace sorrelton
 {
 
-/** Refreshes a widget from its parameter ten times a second, on the message thread. It refreshes even if the parameter
+/** Refreshes a widget from its parameter 60 times a second, on the message thread. It refreshes even if the parameter
     seems unchanged, because a host that plays automation takes back at once what the user has just set. */
 class ParameterPoll : private juce::Timer
 {
 public:
-    explicit ParameterPoll (std::function<void()> showValue)   : show (std::move (showValue)) { startTimer (100); }
+    explicit ParameterPoll (std::function<void()> showValue)   : show (std::move (showValue)) { startTimerHz (60); }
 
 private:
     void timerCallback() override    { show(); }

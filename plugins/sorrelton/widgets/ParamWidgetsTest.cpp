@@ -126,6 +126,29 @@ TEST_F (ParamWidgets, AutomationDoesNotInterruptTyping)
     EXPECT_EQ (host.heard(), "");
 }
 
+TEST_F (ParamWidgets, AutomationIsShownMoreThanTwentyTimesASecond)
+{
+    FilmstripSlider_Param knob (level);
+
+    struct Automation : juce::Timer
+    {
+        explicit Automation (std::function<void()> action)   : act (std::move (action)) { startTimerHz (20); }
+        void timerCallback() override                        { act(); }
+
+        std::function<void()> act;
+    };
+
+    int numValues = 0, numShown = 0;
+    const Automation automation ([&]
+    {
+        numShown += std::abs (knob.getValue() - level) < 0.01;
+        automate (level, (float) (++numValues % 20));
+    });
+
+    EXPECT_TRUE (runMessagesUntil ([&] { return numValues == 30; }));
+    EXPECT_GT (numShown, 25);
+}
+
 TEST_F (ParamWidgets, WhatTheHostTakesBackIsShown)
 {
     ImageButton_Param button (on, SwitchWrites::always);

@@ -128,7 +128,7 @@ void VeldenhausEditor::offerNewPreset (const juce::String& name)
         return showDialog (std::make_unique<CannotCreatePresetOverlay>());
 
     auto overlay = std::make_unique<AddUserPresetOverlay> (presetState);
-    overlay->setEnteredName (name.retainCharacters (nameCharacters).substring (0, maxNameLength));
+    overlay->setEnteredName (name.substring (0, maxNameLength));
     showDialog (std::move (overlay));
 }
 
@@ -204,15 +204,15 @@ void VeldenhausEditor::showHelp (bool shouldShow)
 void VeldenhausEditor::showSettings()
 {
     const auto& global = qeltProcessor.getGlobalParams();
+    const auto frameRate = getSetting ("refreshRate", "fps");
 
     const SettingsOverlay::Values values {
         .linearDrag = global.getParameter (GlobalParamList::sliderMode).getBoolValue(),
         .mouseSensitivity = global.getParameter (GlobalParamList::mouseSensitivity).getIntValue(),
         .buttonsInverted = getSetting ("sliderIncrement", "mode").getIntValue() == 1,
         .uiScale = uiScale,
-        .frameRate = getProduct().editor.fixedFrameRate > 0
-                         ? getFrameRate()
-                         : juce::jlimit (1, 100, getSetting ("refreshRate", "fps").getIntValue()),
+        .frameRate = getProduct().editor.fixedFrameRate > 0 || frameRate.isEmpty()
+                         ? getFrameRate() : juce::jlimit (1, 100, frameRate.getIntValue()),
         .highestQuality = qeltProcessor.isAlwaysHighestQuality(),
         .checkForUpdate = global.getParameter (GlobalParamList::checkForUpdate).getBoolValue()
     };

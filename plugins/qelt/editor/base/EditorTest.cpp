@@ -374,11 +374,11 @@ TEST_F (EditorTest, StatesTravelAsText)
     EXPECT_EQ (findWindow<juce::TopLevelWindow>(), nullptr);
     EXPECT_FALSE (editor->keyPressed (withCtrl ('x')) || editor->keyPressed (juce::KeyPress ('c')));
 
-    const auto name = "A_" + juce::String::repeatedString ("b", 40);
+    const auto name = juce::String::fromUTF8 ("Größe_") + juce::String::repeatedString ("b", 40);
     editor->loadStateFromText ("<QELTTest _preset_name=\"" + name + "\" gain=\"2\"/>");
     EXPECT_NEAR (getGain(), 2.0, 1e-5);
     press (dialog(), "Create preset");
-    EXPECT_EQ (state.getCurrentProgramName(), "A" + juce::String::repeatedString ("b", 31));
+    EXPECT_EQ (state.getCurrentProgramName(), name.substring (0, 32));
 
     editor->loadStateFromText ("<QELTTest gain=\"9");
     EXPECT_NEAR (getGain(), 2.0, 1e-5);
@@ -552,6 +552,29 @@ TEST_F (EditorTest, DeletingLocalDataAsksTwice)
     }
 
     EXPECT_EQ (editor->getSetting ("ui_scale", "scale"), "");
+    openSettings ("Graphics");
+    EXPECT_EQ (find<juce::Slider> (dialog()).getValue(), 25.0);
+}
+
+TEST_F (EditorTest, AnExportReplacesTheFileThatWasChosen)
+{
+    // JUCE's file window is shown where no program for it is found.
+    setenv ("PATH", "", 1);
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    const auto file = folder.getChildFile ("BACKUP.ZIP");
+    ASSERT_TRUE (file.replaceWithText ("old"));
+    openSettings ("Local Data");
+    press (dialog(), "Export Zip");
+
+    auto* window = findWindow<juce::FileChooserDialogBox>();
+    ASSERT_NE (window, nullptr);
+    find<juce::TextEditor> (*window).setText (file.getFullPathName());
+    runPendingMessages();
+    press (*window, "Save");
+    press (*findWindow<juce::AlertWindow>(), "Overwrite");
+    EXPECT_GT (juce::ZipFile (file).getNumEntries(), 0);
+    EXPECT_EQ (folder.getNumberOfChildFiles (juce::File::findFiles, "BACKUP*"), 1);
+    file.deleteFile();
 }
 
 TEST_F (EditorTest, AnUpdateIsLookedForOnlyWhenAskedAndThenShown)
@@ -577,6 +600,17 @@ TEST_F (EditorTest, AnUpdateIsLookedForOnlyWhenAskedAndThenShown)
     open();
     editor->tick (30);
     EXPECT_TRUE (runMessagesUntil ([&] { return server.getRequests().size() == 2; }));
+}
+
+TEST_F (EditorTest, ASearchForAnUpdateIsShownAfterALookAtAnotherPage)
+{
+    TestServer server (200, "", TestServer::Manner::staysSilent);
+    record.addresses.store = server.getAddress();
+    openSettings ("Updates");
+    press (dialog(), "Check for updates");
+    press (dialog(), "Help");
+    press (dialog(), "Updates");
+    EXPECT_EQ (find<juce::TextEditor> (dialog()).getText(), "Searching...");
 }
 
 TEST_F (EditorTest, ABannerGoesByItselfOrByAClick)

@@ -240,6 +240,12 @@ void DynamicHelpOverlay::addHelpArea (juce::Rectangle<int> area, const juce::Str
     areas.push_back ({ area, id, side });
 }
 
+const HelpArea* DynamicHelpOverlay::findHelpArea (juce::Point<int> position) const
+{
+    const auto found = std::ranges::find_if (areas, [&] (auto& a) { return a.area.contains (position); });
+    return found != areas.end() ? &*found : nullptr;
+}
+
 void DynamicHelpOverlay::hideTip()
 {
     tip.setVisible (false);
@@ -271,8 +277,8 @@ void DynamicHelpOverlay::followMouse()
     if (std::exchange (lastMouse, mouse) == mouse)
         return;
 
-    const auto found = std::find_if (areas.begin(), areas.end(), [&] (auto& a) { return a.area.contains (mouse); });
-    const int index = found != areas.end() ? int (found - areas.begin()) : -1;
+    const auto* area = findHelpArea (mouse);
+    const int index = area != nullptr ? int (area - areas.data()) : -1;
 
     if (index == currentIndex)
         return;

@@ -99,6 +99,9 @@ public:
     void addHelpArea (juce::Rectangle<int> area, const juce::String& id, HelpSide = HelpSide::automatic);
     void clearHelpAreas()                       { areas.clear(); }
 
+    /** Null if there is none. */
+    const HelpArea* findHelpArea (juce::Point<int> position) const;
+
     const HelpTexts& getTexts() const           { return texts; }
 
     void resized() override                     { hideTip(); }

@@ -271,7 +271,8 @@ private:
 
         chooseFile ("File to be exported", Flags::saveMode | Flags::warnAboutOverwriting, [this] (const auto& file)
         {
-            report (data.exportLocalData (withRequiredExtension (file, ".zip")));
+            report (data.exportLocalData (file.hasFileExtension (".zip") ? file
+                                                                         : withRequiredExtension (file, ".zip")));
         });
     }
 
@@ -322,7 +323,8 @@ public:
 
         addButton (line (buttonsY), "Check for updates", [this]
         {
-            status->setText ("Searching...", false);
+            page.isSearchingUpdate = true;
+            refresh();
             page.sendActionMessage (actions::checkForUpdate);
         });
 
@@ -335,7 +337,8 @@ public:
 
     void refresh() override
     {
-        status->setText (page.versionCheck.getStatusText (page.updateError), false);
+        status->setText (page.isSearchingUpdate ? "Searching..." : page.versionCheck.getStatusText (page.updateError),
+                         false);
         download->setEnabled (page.updateError.isNotEmpty() || page.versionCheck.isUpdateAvailable());
     }
 
@@ -447,6 +450,7 @@ void SettingsOverlay::showSection (Tab tab)
 void SettingsOverlay::setUpdateStatus (const juce::String& error)
 {
     updateError = error;
+    isSearchingUpdate = false;
     updateBadge.setVisible (versionCheck.isUpdateAvailable());
     section->refresh();
 }

@@ -53,6 +53,7 @@ private:
     VersionCheck& versionCheck;
     Values values;
     juce::String updateError;
+    bool isSearchingUpdate = false;
 
     LfTextEditor textLookAndFeel;
     LookAndFeelOverlayCheckbox checkboxLookAndFeel;

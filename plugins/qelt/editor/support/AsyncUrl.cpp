@@ -238,12 +238,17 @@ void AsyncUrl::deliver()
     const auto ended = std::exchange (request, nullptr);
     statusCode = ended->statusCode;
 
-    if (ended->imageSize)
-        listener.urlImageReceived (ended->image);
-    else if (ended->text.isNotEmpty())
-        listener.urlStringReceived (ended->text);
-    else
-        listener.urlFailed (statusCode);
+    for (int i = listeners.size(); --i >= 0;)
+    {
+        auto& listener = *listeners[i];
+
+        if (ended->imageSize)
+            listener.urlImageReceived (ended->image);
+        else if (ended->text.isNotEmpty())
+            listener.urlStringReceived (ended->text);
+        else
+            listener.urlFailed (ended->statusCode);
+    }
 }
 
 } // namespace qelt

@@ -4,7 +4,8 @@
 namespace qelt
 {
 
-/** Fetches one text or picture at a time on another thread. Use it on the message thread, where its listener is called.
+/** Fetches one text or picture at a time on another thread. Use it on the message thread, where its listeners are
+    called.
 
     Nobody waits for a transfer: one that is cancelled ends by itself, and only the unloading of the plug-in joins its
     thread. A reply beyond the limits below counts as a failure. */
@@ -27,8 +28,11 @@ public:
         virtual void urlImageReceived (const juce::Image&) {}
     };
 
-    explicit AsyncUrl (Listener& listenerToUse) : listener (listenerToUse) {}
+    explicit AsyncUrl (Listener& listener)      { addListener (listener); }
     ~AsyncUrl()                                 { cancel(); }
+
+    /** The newest listener hears first. */
+    void addListener (Listener& listener)       { listeners.addIfNotAlreadyThere (&listener); }
 
     /** These two do nothing while a request is under way. */
     void loadText (const juce::URL&);
@@ -36,7 +40,7 @@ public:
     /** The picture is scaled so that it just covers an area of this size. */
     void loadImage (const juce::URL&, int width, int height);
 
-    /** The listener hears no more of the request. */
+    /** The listeners hear no more of the request. */
     void cancel();
 
     bool isLoading() const                      { return request != nullptr; }
@@ -51,7 +55,7 @@ private:
     void start (const juce::URL&, std::optional<juce::Point<int>> imageSize);
     void deliver();
 
-    Listener& listener;
+    juce::Array<Listener*> listeners;
     std::shared_ptr<Request> request;
     int statusCode = 0;
 

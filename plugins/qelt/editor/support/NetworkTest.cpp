@@ -60,6 +60,25 @@ TEST (AsyncUrl, DeliversATextOrAFailureOnce)
     }
 }
 
+TEST (AsyncUrl, TheNewestListenerHearsFirst)
+{
+    struct Second : AsyncUrl::Listener
+    {
+        explicit Second (Loader& l) : loader (l) {}
+        void urlStringReceived (const juce::String& text) override  { loader.heard.add ("first " + text); }
+
+        Loader& loader;
+    };
+
+    TestServer server (200, "1.1.1");
+    Loader loader;
+    Second second (loader);
+    loader.url.addListener (second);
+    loader.url.addListener (second);
+    loader.url.loadText (juce::URL (server.getAddress()));
+    EXPECT_EQ (loader.wait(), "first 1.1.1|1.1.1");
+}
+
 TEST (AsyncUrl, ACancelledRequestNeitherWaitsNorAnswersTheNext)
 {
     auto silent = std::make_unique<TestServer> (200, "", TestServer::Manner::staysSilent);

@@ -51,7 +51,7 @@ void ComboSlider::mouseDown (const juce::MouseEvent& e)
     opensOnRelease = ! e.mods.isAltDown();
 
     if (e.mods.isAltDown() && isEnabled())
-        setSelectedItemIndex (defaultIndex);
+        setSelectedItemIndex (getDefaultIndex());
 }
 
 void ComboSlider::mouseDrag (const juce::MouseEvent& e)

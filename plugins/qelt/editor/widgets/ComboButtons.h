@@ -35,7 +35,9 @@ class ComboSlider : public juce::ComboBox
 public:
     ComboSlider();
 
-    void setDefaultIndex (int index)                { defaultIndex = index; }
+    /** Gives the item that Alt and a click select; the first one if it isn't set. */
+    std::function<int()> getDefaultIndex = [] { return 0; };
+
     void setDragEnabled (bool shouldBeEnabled)      { dragEnabled = shouldBeEnabled; }
 
     void mouseDown (const juce::MouseEvent&) override;
@@ -47,7 +49,7 @@ private:
     /** False at the end of the list. */
     bool step (int direction);
 
-    int defaultIndex = 0, anchorY = 0;
+    int anchorY = 0;
     bool dragEnabled = true, opensOnRelease = false;
 };
 

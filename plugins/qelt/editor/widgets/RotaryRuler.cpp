@@ -64,9 +64,14 @@ void RotaryRuler::paint (juce::Graphics& g)
     const float size = ring.getWidth() / scale, tickWidth = size < 60 ? 0.0644f : size < 80 ? 0.0552f : 0.046f;
     const auto toShadow = juce::AffineTransform::translation (scale, scale);
 
-    const auto addTick = [] (juce::Path& path, juce::Rectangle<float> circle, float at, float halfWidth, float inner)
+    const auto getAngle = [this] (float at)
     {
-        path.addPieSegment (circle, getKnobAngle (at) - halfWidth, getKnobAngle (at) + halfWidth, inner);
+        return juce::degreesToRadians (at * style.sweepAngle + style.startAngle);
+    };
+
+    const auto addTick = [&] (juce::Path& path, juce::Rectangle<float> circle, float at, float halfWidth, float inner)
+    {
+        path.addPieSegment (circle, getAngle (at) - halfWidth, getAngle (at) + halfWidth, inner);
     };
 
     const auto setFading = [&] (juce::Colour colour, FadeMode faintOnRight)
@@ -107,7 +112,7 @@ void RotaryRuler::paint (juce::Graphics& g)
     {
         const float overhang = juce::degreesToRadians (5.0f);
         juce::Path arc;
-        arc.addPieSegment (ring.reduced (7 * scale), getKnobAngle (0) - overhang, getKnobAngle (1) + overhang, 0.79f);
+        arc.addPieSegment (ring.reduced (7 * scale), getAngle (0) - overhang, getAngle (1) + overhang, 0.79f);
         g.setColour (juce::Colour (0x44000000));
         g.fillPath (arc);
     }

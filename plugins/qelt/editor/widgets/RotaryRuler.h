@@ -21,6 +21,7 @@ public:
     {
         bool operator== (const Style&) const = default;
 
+        float startAngle = -132.0f, sweepAngle = 264.0f;    // degrees, clockwise from twelve o'clock
         int tickCount = 48;             // of intervals
         juce::Colour tickColour { 0xddffffff }, shadowColour { 0x55000000 };
         FadeMode fadeMode = FadeMode::toRight;

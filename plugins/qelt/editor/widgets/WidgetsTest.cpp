@@ -142,6 +142,21 @@ TEST (RotaryRuler, CentresItsRing)
     EXPECT_EQ (ruler.getRingArea(), juce::Rectangle (8.0f, 3.0f, 44.0f, 44.0f));
 }
 
+TEST (RotaryRuler, DrawsItsTicksFromTheStartOverTheSweep)
+{
+    RotaryRuler ruler;
+    ruler.setSize (60, 60);
+    ruler.setStyle ({ .startAngle = 0, .sweepAngle = 90, .tickCount = 6 });
+    const auto picture = ruler.createComponentSnapshot (ruler.getLocalBounds());
+
+    const struct { int x, y; bool isTick; } places[] = {
+        { 30, 1, true }, { 58, 30, true }, { 50, 9, true }, { 9, 9, false }, { 9, 50, false }, { 50, 50, false }
+    };
+
+    for (const auto& [x, y, isTick] : places)
+        EXPECT_EQ (picture.getPixelAt (x, y).getAlpha() > 0, isTick) << x << ", " << y;
+}
+
 TEST (ComboSlider, StepsOrOpensItsList)
 {
     const struct { const char* name; int from; float way; int keys; int to; bool opens; } cases[] = {
