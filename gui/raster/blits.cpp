@@ -12,8 +12,8 @@ void ZDrawerToZBitmap::DrawPicture(const char* name, const ZBitmap& source, ZBle
         if (source.IsEmpty())
             return;
         // Drawn onto itself, a picture would change while it is read.
-        if (&source == &target)
-            draw(target, rows, ZBitmap(source));
+        if (&source == &target || source.IsPalettised())
+            draw(target, rows, source.InTrueColor());
         else
             draw(target, rows, source);
     });

@@ -62,6 +62,7 @@ void ZDrawerToZBitmap::SetPixel(ZPoint point, ZColor color)
 {
     if (!m_target || !m_target->GetClipRect().Contains(point))
         return;
+    m_target->ConvertToTrueColor();
     m_target->GetRow(point.y)[point.x] = color;
     m_target->Touch();
 }
