@@ -165,6 +165,7 @@ public:
     void FlipVertical();
     void RotateClockwise();
     // Gives transparent pixels the colour of their visible neighbours, so that scaling pulls in no foreign colour.
+    // Leaves a palette picture as it is.
     void BleedIntoTransparent();
     // Overlay of one column between two rows, in any order.
     void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);

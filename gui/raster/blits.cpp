@@ -72,7 +72,7 @@ void ZDrawerToZBitmap::BitBlt(
 {
     if (mode == ZBlendMode::Copy) {
         if (m_target)
-            m_target->CopyRect(destination, source, origin);
+            Guard("ZDrawerToZBitmap::BitBlt", [&] { m_target->CopyRect(destination, source, origin); });
         return;
     }
     DrawPicture(

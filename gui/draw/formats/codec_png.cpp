@@ -57,7 +57,7 @@ struct PngReader : PngJob {
     ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
     int passes = 1;
-    // Rows of bytes: indexes or greys.
+    // Each pixel of a row is a byte: an index, or a grey.
     bool isPalettised = false;
 };
 
@@ -96,6 +96,7 @@ static bool ReadHeader(PngReader& reader, bool expand)
 #endif
     png_read_info(reader.png, reader.info);
     png_set_strip_16(reader.png);
+    // A file of greys that names a transparent one becomes true colour.
     const int type = png_get_color_type(reader.png, reader.info);
     const bool isGrey = type == PNG_COLOR_TYPE_GRAY && !png_get_valid(reader.png, reader.info, PNG_INFO_tRNS);
     reader.isPalettised = !expand && (isGrey || type == PNG_COLOR_TYPE_PALETTE);
