@@ -480,7 +480,7 @@ TEST (Needle, HoldsItsPeakAndThenLetsItFall)
 {
     GRMeterVU needle;
     needle.setGainDb (-5);
-    needle.updatePeak();
+    needle.updatePeaks();
     needle.setGainDb (0);
 
     const struct { int frames; float peakDb; } steps[] = {
@@ -490,7 +490,7 @@ TEST (Needle, HoldsItsPeakAndThenLetsItFall)
     for (const auto& [frames, peakDb] : steps)
     {
         for (int i = 0; i < frames; ++i)
-            needle.updatePeak();
+            needle.updatePeaks();
 
         EXPECT_NEAR (needle.getPeakAngle(), 60 - 20 * peakDb, 0.01) << frames;
     }
