@@ -34,6 +34,29 @@ TEST(Kernels, TheLevelChoosesTheVariant)
     EXPECT_EQ(out[1], 3);
 }
 
+TEST(Kernels, PositionsEndAtTheirLimit)
+{
+    const struct {
+        int32_t count;
+        int64_t start, limit;
+        int32_t used;
+        int64_t next;
+        std::vector<int64_t> written;
+    } cases[] = {
+        {5, 0, 3, 3, 4, {0, 1, 2, 3, -1}},
+        {5, 0, 10, 5, 5, {0, 1, 2, 3, 4}},
+        {5, 7, 3, 0, 8, {7, -1, -1, -1, -1}},
+        {0, 7, 10, 0, 7, {-1, -1, -1, -1, -1}},
+    };
+    for (const auto& c : cases) {
+        std::vector<int64_t> positions(5, -1);
+        int32_t used = -1;
+        EXPECT_EQ(FillPositionsToLimit(positions.data(), c.count, c.start, 1, c.limit, used), c.next);
+        EXPECT_EQ(used, c.used);
+        EXPECT_EQ(positions, c.written);
+    }
+}
+
 TEST_P(ArrayKernels, OneOutputInPlace)
 {
     constexpr int count = 3 * Repeats;

@@ -13,3 +13,16 @@ const ZKernelTable& GetKernels()
     static const ZKernelTable& table = GetKernelsFor(GetInstructionSetLevel());
     return table;
 }
+
+int64_t FillPositionsToLimit(
+    int64_t* positions, int32_t count, int64_t start, int64_t step, int64_t limit, int32_t& used)
+{
+    for (used = 0; used < count; ++used) {
+        positions[used] = start;
+        start = int64_t(uint64_t(start) + uint64_t(step));
+        if (start > limit)
+            return start;
+    }
+    used = count;
+    return start;
+}

@@ -64,6 +64,10 @@ constexpr ZKernel<&ZKernelTable::perpendicularPlaneVectors> PerpendicularPlaneVe
 // interpolation; lastIndex is the number of frames less 2. Writes zeros from the first position whose successor lies
 // beyond lastIndex, and only zeros when position or step is negative, NaN or 2^31 and more. Not in place.
 constexpr ZKernel<&ZKernelTable::resampleCubic> ResampleCubic;
+// Writes the positions start, start + step and so on, which have 32 bits of fraction, until one's successor lies beyond
+// the limit: that one is still written, but not counted in "used". Gives the position after the last one written.
+int64_t FillPositionsToLimit(
+    int64_t* positions, int32_t count, int64_t start, int64_t step, int64_t limit, int32_t& used);
 
 // (out, start, increment, count): phases of 0..1, both included, from a 32-bit accumulator. Gives the next start.
 constexpr ZKernel<&ZKernelTable::fillPhaseRamp> FillPhaseRamp;

@@ -1,5 +1,6 @@
 #include "gui/describe/unit_links.h"
 #include "data/tree/xml_item.h"
+#include "dsp/kernels/kernels.h"
 #include "foundation/text/number.h"
 #include "foundation/text/units.h"
 #include <algorithm>
@@ -147,6 +148,23 @@ std::optional<double> ZTimeMsParameter::Parse(const ZString& text) const
 double ZSquareLawValueLink::CurveFromLinear(double fraction) const
 {
     return fraction > 0 ? std::sqrt(fraction) : 0;
+}
+
+double ZFourthPowerValueLink::CurveFromLinear(double fraction) const
+{
+    return fraction > 0 ? std::sqrt(std::sqrt(fraction)) : 0;
+}
+
+void ZFourthPowerValueLink::NormalisedToValues(std::span<double> positions) const
+{
+    FourthPowerDouble(positions.data(), positions.data(), int32_t(positions.size()));
+    ZDoubleParameter::NormalisedToValues(positions);
+}
+
+void ZFourthPowerValueLink::NormalisedToValues(std::span<float> positions) const
+{
+    FourthPower(positions.data(), positions.data(), int32_t(positions.size()));
+    ZDoubleParameter::NormalisedToValues(positions);
 }
 
 ZValueEditorRequest ZFrequencyValueLink::GetEditorRequest() const

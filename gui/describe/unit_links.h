@@ -92,7 +92,7 @@ protected:
     std::optional<double> Parse(const ZString& text) const override;
 };
 
-// The position is the square root of the value's part of the range: low values get more of the travel.
+// The value's part of the range is a power of the position: low values get more of the travel.
 class ZSquareLawValueLink : public ZDoubleParameter {
 public:
     using ZDoubleParameter::ZDoubleParameter;
@@ -112,6 +112,19 @@ private:
             position *= position;
         ZDoubleParameter::NormalisedToValues(positions);
     }
+};
+
+class ZFourthPowerValueLink : public ZDoubleParameter {
+public:
+    using ZDoubleParameter::ZDoubleParameter;
+
+    bool Nudge(int32_t delta) override { return NudgePosition(delta); }
+    void NormalisedToValues(std::span<double> positions) const override;
+    void NormalisedToValues(std::span<float> positions) const override;
+
+protected:
+    double CurveFromLinear(double fraction) const override;
+    double LinearFromCurve(double position) const override { return position * position * position * position; }
 };
 
 // What the three kinds of frequencies share. All are shown and typed in Hz or kHz.

@@ -87,6 +87,10 @@ TEST(ValueLink, Positions)
 
     ZSquareLawValueLink square(64.75, 1, 256);
     EXPECT_EQ(square.GetNormalised(), 0.5);
+    ZFourthPowerValueLink steep(0, 0, 16);
+    EXPECT_TRUE(steep.SetNormalised(0.5));
+    EXPECT_EQ(steep.GetValue(), 1);
+    EXPECT_EQ(steep.GetNormalised(), 0.5);
 
     EXPECT_NEAR(ZFrequencyParameter(632.456).GetNormalised(), 0.5, 1e-6);
     EXPECT_EQ(ZFrequencyParameter(100, 0, 100).GetNormalised(), 1);
@@ -109,6 +113,7 @@ TEST(ValueLink, MapsWholeArraysOfPositions)
     check(ZPitchParameter(), {-12, -6, 12});
     check(ZIntegerParameter(1, 1, 3), {1, 1.5, 3});
     check(ZSquareLawValueLink(1, 1, 256), {1, 16.9375, 256});
+    check(ZFourthPowerValueLink(1, 1, 257), {1, 2, 257});
     check(ZFrequencyParameter(100, 100, 1600), {100, 200, 1600});
 }
 

@@ -104,13 +104,19 @@ static bool SetLines(
 void ZDrawerToZBitmap::StretchBlt(
     const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
+    StretchBlt(destination, source, part, opacity, mode, ZSampling::Bilinear);
+}
+
+void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity,
+    ZBlendMode mode, ZSampling sampling)
+{
     DrawPicture("ZDrawerToZBitmap::StretchBlt", source, mode,
         [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
             ZStretchAxis columns, lines;
             if (!SetColumns(columns, target, source, destination, part)
                 || !SetLines(lines, target, source, destination, part))
                 return;
-            ZStretchedRows samples(source, columns, ZSampling::Bilinear);
+            ZStretchedRows samples(source, columns, sampling);
             std::vector<ZColor> row(size_t(samples.GetWidth()));
             for (int32_t y = lines.first; y <= lines.last; ++y) {
                 samples.Sample(lines.At(y), row.data());

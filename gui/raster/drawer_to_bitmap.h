@@ -38,6 +38,9 @@ public:
         const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) override;
     void StretchBlt(
         const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    // The same with another sampling than the bilinear one.
+    void StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity,
+        ZBlendMode mode, ZSampling sampling);
     void StretchBltH(
         const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
     void StretchBltV(
