@@ -1,7 +1,13 @@
 #include "gui/core/styles.h"
+#include "foundation/text/exception.h"
 #include "foundation/text/number.h"
 #include "gui/core/window_state.h"
 #include <algorithm>
+
+std::shared_ptr<ZStyles> ZStyles::Clone() const
+{
+    throw ZException("Service \"Clone style\" is not implemented.", ZErrorCode::NotImplemented);
+}
 
 void ZStyles::SetDisplayScale(double scale)
 {
@@ -80,6 +86,20 @@ double ZStyles::GetTrackerValue(const ZControl& tracker, ZPoint point) const
 bool ZStyles::IsDragArea(const ZControl& window, ZPoint point) const
 {
     return point.y < GetFrame(window).captionBarHeight;
+}
+
+ZStyleCursor MakeStyleCursor(const ZBitmap& picture, ZPoint hotSpot, uint8_t alphaThreshold)
+{
+    auto cursor = std::make_shared<platform::window::CursorPicture>(
+        platform::window::CursorPicture{{}, {picture.GetWidth(), picture.GetHeight()}, {hotSpot.x, hotSpot.y}});
+    for (int32_t y = 0; y < picture.GetHeight(); ++y)
+        for (int32_t x = 0; x < picture.GetWidth(); ++x) {
+            const ZColor color = picture.GetPixel(x, y);
+            cursor->pixels.push_back(color.alpha < alphaThreshold
+                    ? 0
+                    : 0xFF000000 | uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue);
+        }
+    return cursor;
 }
 
 ZFont& ZControlStyle::GetStdFont(ZStdFont font)
