@@ -175,13 +175,13 @@ public:
         kelvor::GRMeterBackground control;
         juce::Component meter;
         meter.setOpaque (true);
+        meter.setSize (toPixels (262, scale), toPixels (176, scale));
 
         for (auto* part : std::initializer_list<ScalableComp*> { &dialScale, &needles, &control })
         {
             meter.addAndMakeVisible (part);
             part->setScale (scale);
-            part->setSize (toPixels (262, scale), toPixels (176, scale));
-            meter.setSize (part->getWidth(), part->getHeight());
+            part->setBounds (meter.getLocalBounds());
         }
 
         for (auto* view : std::initializer_list<kelvor::DialView*> { &dialScale, &needles })

@@ -244,6 +244,7 @@ void GRMeterVU::resized()
 
 juce::Path GRMeterVU::makeNeedle (int channel, float baseHalfWidth, float shoulderHalfWidth) const
 {
+    // Each needle is 9 pixels shorter than the one before it, at every scale.
     const auto area = getNeedleArea();
     const float tip = (9 * float (channel) - area.getHeight() / 2) / scale;
 
