@@ -91,6 +91,8 @@ bool ZStyles::IsDragArea(const ZControl& window, ZPoint point) const
 
 ZStyleCursor MakeStyleCursor(const ZBitmap& picture, ZPoint hotSpot, uint8_t alphaThreshold)
 {
+    if (picture.IsPalettised())
+        return MakeStyleCursor(picture.InTrueColor(), hotSpot, alphaThreshold);
     auto cursor = std::make_shared<platform::window::CursorPicture>(
         platform::window::CursorPicture{{}, {picture.GetWidth(), picture.GetHeight()}, {hotSpot.x, hotSpot.y}});
     const auto* pixels = reinterpret_cast<const uint32_t*>(picture.GetPixels());
