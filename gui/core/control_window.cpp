@@ -380,6 +380,8 @@ void ZControl::FlushMessagesOfThisWindow()
 
 void ZControl::SetWindowIcon(const ZBitmap& icon)
 {
+    if (icon.IsPalettised())
+        return SetWindowIcon(icon.InTrueColor());
     if (HasNativeWindow() && !icon.IsEmpty())
         GetNativeWindow(*this)->setIcon(
             {reinterpret_cast<const uint32_t*>(icon.GetPixels()), icon.GetWidth(), icon.GetHeight()});

@@ -3,6 +3,7 @@
 #include "foundation/text/number.h"
 #include "gui/core/window_state.h"
 #include <algorithm>
+#include <span>
 
 std::shared_ptr<ZStyles> ZStyles::Clone() const
 {
@@ -90,15 +91,13 @@ bool ZStyles::IsDragArea(const ZControl& window, ZPoint point) const
 
 ZStyleCursor MakeStyleCursor(const ZBitmap& picture, ZPoint hotSpot, uint8_t alphaThreshold)
 {
+    if (picture.IsPalettised())
+        return MakeStyleCursor(picture.InTrueColor(), hotSpot, alphaThreshold);
     auto cursor = std::make_shared<platform::window::CursorPicture>(
         platform::window::CursorPicture{{}, {picture.GetWidth(), picture.GetHeight()}, {hotSpot.x, hotSpot.y}});
-    for (int32_t y = 0; y < picture.GetHeight(); ++y)
-        for (int32_t x = 0; x < picture.GetWidth(); ++x) {
-            const ZColor color = picture.GetPixel(x, y);
-            cursor->pixels.push_back(color.alpha < alphaThreshold
-                    ? 0
-                    : 0xFF000000 | uint32_t(color.red) << 16 | uint32_t(color.green) << 8 | color.blue);
-        }
+    const auto* pixels = reinterpret_cast<const uint32_t*>(picture.GetPixels());
+    for (const uint32_t pixel : std::span(pixels, size_t(picture.GetWidth()) * picture.GetHeight()))
+        cursor->pixels.push_back(pixel >> 24 < alphaThreshold ? 0 : pixel | 0xFF000000);
     return cursor;
 }
 

@@ -38,7 +38,7 @@ public:
     {
     }
 
-    // Sets up the context for a target of that size, with the origin at its top. The pixels are those that it fills.
+    // Sets up the context for a target of that size, with the origin at its top, stretched over so many pixels.
     void SetTarget(ZSize size, ZSize pixels);
     // Holds for what is added from now on. The clip must lie in the target.
     void SetState(const State& state, const ZRect& clip);

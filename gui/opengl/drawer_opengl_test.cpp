@@ -267,6 +267,14 @@ TEST_F(OpenGL, TexturesFollowTheirImages)
         d.BitBlt({100, 0, 150, 50}, copy, {}, 255, Mode::AlphaBlend);
     });
 
+    ZBitmap palettised;
+    palettised.SetSizePalettised(30, 21);
+    palettised.Fill(Ink);
+    palettised.GetPalette()[0] = Wash;
+    std::fill_n(palettised.GetIndexRow(10), 100, uint8_t(1));
+    ExpectAsInSoftware(
+        "with a palette", [&](ZDrawer& d) { d.BitBlt({0, 0, 50, 50}, palettised, {}, 255, Mode::AlphaBlend); });
+
     const auto other = OpenWindow();
     ZDrawerOpenGL otherDrawer(*other);
     ExpectAsInSoftware("gone before another window's frame interrupts this one", [&](ZDrawer& d) {

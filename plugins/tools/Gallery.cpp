@@ -1,6 +1,8 @@
 // qelt-gallery FOLDER: pictures of all that the QELT editors share, and of all controls that the look-and-feels of the
 // products draw, at their three sizes. It needs a display.
 #include "common/SafeFile.h"
+#include "kelvor/lookandfeel/LookAndFeels.h"
+#include "kelvor/meters/Meter.h"
 #include "lumen/lookandfeel/Variants.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/PresetDialogs.h"
@@ -156,6 +158,52 @@ public:
         drawRow<lumen::LookAndFeelArbiter> ("lumen-arbiter", legend, buttons | toggles | symbols);
         drawRow<lumen::LookAndFeelNakedButton> ("lumen-naked", legend, buttons | comboBoxes | labels | knobs);
         drawRow<lumen::LookAndFeelNakedButtonSymbol> ("lumen-naked-symbol", legend, buttons | symbols);
+
+        const juce::Colour olive (0xff292d12);
+        drawRow<kelvor::LookAndFeelCustom> ("kelvor", olive,
+                                            buttons | toggles | comboBoxes | labels | knobs | tabs | menuBars);
+        drawRow<kelvor::LookAndFeelChickenHead> ("kelvor-chicken-head", olive, knobs);
+        drawRow<kelvor::LookAndFeelGreyButton> ("kelvor-grey", olive, buttons | toggles);
+        drawRow<kelvor::LookAndFeelNakedButton> ("kelvor-naked", olive, buttons | labels);
+    }
+
+    /** Kelvor's meter with what its editor doesn't show: two needles from the left, 8 dB, and a sign for the mouse. */
+    void drawMeter()
+    {
+        kelvor::GRMeterScaleVU dialScale;
+        kelvor::GRMeterVU needles;
+        kelvor::GRMeterBackground control;
+        juce::Component meter;
+        meter.setOpaque (true);
+        meter.setSize (toPixels (262, scale), toPixels (176, scale));
+
+        for (auto* part : std::initializer_list<ScalableComp*> { &dialScale, &needles, &control })
+        {
+            meter.addAndMakeVisible (part);
+            part->setScale (scale);
+            part->setBounds (meter.getLocalBounds());
+        }
+
+        for (auto* view : std::initializer_list<kelvor::DialView*> { &dialScale, &needles })
+        {
+            view->setRange (8);
+            view->setSweep (100, false);
+        }
+
+        dialScale.setTexts ({ "dB", "GAIN REDUCTION", "TOTAL GAIN" });
+        needles.setChannelVisible (1, true);
+
+        for (const float peak : { 2.0f, 0.0f })
+        {
+            needles.setGainDb (-3 - peak);
+            needles.setGainDb (-1 - peak, 1);
+            needles.updatePeaks();
+        }
+
+        control.arrowColour = juce::Colours::white;
+        control.setSelectedIndex (0, 2);
+        control.mouseMove (widgetTesting::makeEvent (control, 0));
+        save ("kelvor-meter", &meter);
     }
 
     /** What no component draws by itself. */
@@ -322,6 +370,7 @@ int main (int argc, char** argv)
         {
             Gallery gallery (folder, scale);
             gallery.drawLookAndFeels();
+            gallery.drawMeter();
             gallery.drawItemsAndTooltips();
             gallery.drawToolbarAndMenus();
             gallery.drawDialogs();
