@@ -137,7 +137,7 @@ void ZSignalGenerator::SerializeSettings(const ZSettingsArchive& archive)
     archive.Serialize("Mode", mode, ZGeneratorMode::Normal, ZGeneratorModeNames);
     archive.Serialize("Normalize", normalize, true);
     archive.Serialize("Invert", invert, false);
-    archive.Serialize("InterpolateShapeChanges", interpolateShapeChanges, true);
+    archive.Serialize("InterpolateShapeChanges", interpolateShapeChanges, !isOscillator);
     bool showsPosition = showHighlightPosition;
     archive.Serialize("ShowHighlightPosition", showsPosition, true);
     archive.Serialize("Interpolate10", interpolate10, true);

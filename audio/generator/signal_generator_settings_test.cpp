@@ -83,6 +83,7 @@ TEST(GeneratorSettings, StoresOnlyWhatDiffers)
     using G = ZSignalGenerator;
     const std::pair<void (*)(G&), const char*> cases[] = {
         {[](G&) {}, "STEPPRESET Zoom()"},
+        {[](G& g) { g.isOscillator = true; }, "InterpolateShapeChanges STEPPRESET Zoom()"},
         {[](G& g) { g.viewRange.maxX = 0.5, g.normalize = false; }, "Normalize STEPPRESET Zoom(Zoom(MaxX))"},
         {[](G& g) { g.settings.stepValues[7] = 0.5, g.shapeData.steps.types[2] = 1; },
             "Zoom() Step(Item1 Item3 Item5 Item7 Types2)"},
@@ -97,6 +98,10 @@ TEST(GeneratorSettings, StoresOnlyWhatDiffers)
         change(generator);
         EXPECT_EQ(Outline(Store(generator)), expected);
     }
+    G oscillator;
+    oscillator.isOscillator = true;
+    Load(oscillator, ZXmlItem());
+    EXPECT_FALSE(oscillator.interpolateShapeChanges);
 }
 
 TEST(GeneratorSettings, ComeBackFromBothStoredForms)

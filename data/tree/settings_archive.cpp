@@ -68,10 +68,11 @@ void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, ZString& value) const
 }
 
 template <class Value>
-void ZSettingsArchive::SerializeList(const ZString& prefix, std::span<Value> values, Value byDefault) const
+void ZSettingsArchive::SerializeList(
+    const ZString& prefix, std::span<Value> values, Value byDefault, int64_t number) const
 {
     for (size_t i = 0; i < values.size(); ++i) {
-        const ZString name = prefix + ZString::FromUInt(i);
+        const ZString name = prefix + ZString::FromInt(number++);
         if (m_isStoring) {
             DropStored(name);
             const bool isDefault = !std::same_as<Value, float> && std::abs(double(values[i]) - byDefault) < 1e-10;
@@ -91,19 +92,21 @@ void ZSettingsArchive::SerializeList(const ZString& prefix, std::span<Value> val
     }
 }
 
-void ZSettingsArchive::SerializeDoubleList(const ZString& prefix, std::span<double> values, double byDefault) const
+void ZSettingsArchive::SerializeDoubleList(
+    const ZString& prefix, std::span<double> values, double byDefault, int32_t firstNumber) const
 {
-    SerializeList(prefix, values, byDefault);
+    SerializeList(prefix, values, byDefault, firstNumber);
 }
 
-void ZSettingsArchive::SerializeIntList(const ZString& prefix, std::span<int32_t> values, int32_t byDefault) const
+void ZSettingsArchive::SerializeIntList(
+    const ZString& prefix, std::span<int32_t> values, int32_t byDefault, int32_t firstNumber) const
 {
-    SerializeList(prefix, values, byDefault);
+    SerializeList(prefix, values, byDefault, firstNumber);
 }
 
-void ZSettingsArchive::SerializeFloatList(const ZString& prefix, std::span<float> values) const
+void ZSettingsArchive::SerializeFloatList(const ZString& prefix, std::span<float> values, int32_t firstNumber) const
 {
-    SerializeList(prefix, values, 0.0f);
+    SerializeList(prefix, values, 0.0f, firstNumber);
 }
 
 void ZSettingsArchive::DropStored(const ZString& name) const

@@ -39,12 +39,14 @@ public:
     void SerializeAlways(const ZXmlKey& key, double& value) const;
     void SerializeAlways(const ZXmlKey& key, ZString& value) const;
 
-    // Lists are the attributes "Prefix0", "Prefix1" and so on. Loading looks for the older form first: sub-elements of
-    // these names, each with an attribute "value", without which it throws.
-    void SerializeDoubleList(const ZString& prefix, std::span<double> values, double byDefault) const;
-    void SerializeIntList(const ZString& prefix, std::span<int32_t> values, int32_t byDefault) const;
+    // Lists are the attributes "Prefix0", "Prefix1" and so on, or from another number on. Loading looks for the older
+    // form first: sub-elements of these names, each with an attribute "value", without which it throws.
+    void SerializeDoubleList(
+        const ZString& prefix, std::span<double> values, double byDefault, int32_t firstNumber = 0) const;
+    void SerializeIntList(
+        const ZString& prefix, std::span<int32_t> values, int32_t byDefault, int32_t firstNumber = 0) const;
     // Stores every entry; a missing one loads as 0.
-    void SerializeFloatList(const ZString& prefix, std::span<float> values) const;
+    void SerializeFloatList(const ZString& prefix, std::span<float> values, int32_t firstNumber = 0) const;
 
     // Calls body(archive) for the sub-element of that name, which is made when it is missing, and goes when it ends up
     // without attributes and sub-elements.
@@ -75,7 +77,8 @@ private:
     }
 
     void Store(const ZXmlKey& key, ZVariant value, bool isDefault) const;
-    template <class Value> void SerializeList(const ZString& prefix, std::span<Value> values, Value byDefault) const;
+    template <class Value>
+    void SerializeList(const ZString& prefix, std::span<Value> values, Value byDefault, int64_t number) const;
 
     ZXmlItem& m_element;
     bool m_isStoring;

@@ -55,7 +55,7 @@ void ZThreadPool::SetThreadCount(int32_t count, bool pin)
     EndThreads();
     while (m_threadCount < count) {
         auto thread = std::make_unique<ZThread>([this] { return WorkerMain(); });
-        thread->SetPinned(pin);
+        thread->SetPinned(pin && usesPerformanceCores);
         thread->SetPriority(m_priority);
         thread->Start();
         m_threads.push_back(std::move(thread));

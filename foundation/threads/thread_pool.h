@@ -54,6 +54,8 @@ private:
 class ZThreadPool {
 public:
     static constexpr int32_t PriorityCount = 5;
+    // Otherwise no pool pins new threads.
+    static inline std::atomic<bool> usesPerformanceCores = true;
 
     ZThreadPool() = default;
     ~ZThreadPool() { Stop(); }

@@ -243,7 +243,7 @@ void ZTreeControl::PaintItem(ZDrawer& drawer, const ZRect& cell, int32_t row, ZP
     const uint8_t flags = state.flags & ZDraw_Enabled;
     const int32_t indent = parts.expander.Width();
     const int32_t thickness = std::max(ScaleLength(1), 1);
-    for (int32_t level = 0; level < GetLevel(item); ++level) {
+    for (int32_t level = 0; showLines && level < GetLevel(item); ++level) {
         const int32_t x = cell.left + GetLevelOffset(level, cell) + (indent - thickness) / 2;
         if (x < parts.expander.left)
             style.PaintPart(ZStylePart::Line, drawer, {x, cell.top, x + thickness - 1, cell.bottom}, {flags});

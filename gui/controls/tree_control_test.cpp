@@ -75,6 +75,17 @@ TEST_F(TreeTest, MouseAndKeysSelectOpenAndCheck)
     EXPECT_EQ(tree.GetRowItem(4)->checkState, ZCheckState::On);
 }
 
+TEST_F(TreeTest, LinesRunDownFromOpenItemsUnlessSwitchedOff)
+{
+    Open();
+    const ZPoint line = At(2, 0) - ZPoint{1, 0};
+    EXPECT_EQ(PixelAt(tree, line), ZPlainStyle::BarColor);
+    tree.showLines = false;
+    tree.Refresh();
+    Tick();
+    EXPECT_NE(PixelAt(tree, line), ZPlainStyle::BarColor);
+}
+
 TEST_F(TreeTest, AnItemMayGoWhileItIsSelectedAndPosted)
 {
     Open();

@@ -4,6 +4,20 @@
 #include "foundation/text/exception.h"
 #include "platform/window/window.h"
 
+void ZClipboard::SetData(const ZString& format, const std::string& bytes)
+{
+    if (!bytes.empty() && !platform::window::setClipboardData(format.ToStoredUtf8(), bytes))
+        throw ZException("Error accessing system clipboard. ");
+}
+
+std::string ZClipboard::GetData(const ZString& format)
+{
+    auto bytes = platform::window::clipboardData(format.ToStoredUtf8());
+    if (!bytes)
+        throw ZException("No data present in clipboard. ");
+    return std::move(*bytes);
+}
+
 void CopyToClipboard(const ZString& text)
 {
     if (!platform::window::setClipboardText(text.ToStoredUtf8()))

@@ -86,6 +86,8 @@ public:
     // ZDrawFlags.
     virtual uint8_t GetDrawFlags() const;
     virtual ZCursor GetCursorAt(ZPoint point);
+    // Goes before that.
+    virtual ZStyleCursor GetCursorPictureAt(ZPoint point);
     // With the focus, Return does something here, and so doesn't get to the window's default button.
     virtual bool TakesReturn() const { return false; }
     // What a click does, in the words on the control, where these may change to name another command.
@@ -336,6 +338,8 @@ public:
     // A window stays above its owner, is closed with it, and while it is shown the owner takes no input.
     void SetOwnerWindow(ZControl* owner);
     ZControl* GetOwnerWindow() const;
+    // Puts the window into another program's, which has this name in the window system; 0 puts it back on the screen.
+    void SetNativeParent(uintptr_t host);
     bool IsInputAllowed() const;
 
     // Runs until the window is ended or deleted, and gives its result: ZModal_Cancel at once without a native window.

@@ -169,6 +169,13 @@ ZCursor ZControl::GetCursorAt(ZPoint point)
     return ZCursor::Arrow;
 }
 
+ZStyleCursor ZControl::GetCursorPictureAt(ZPoint point)
+{
+    if (!IsRoot() && !firesPress && (noStateRepaint || styleOverlay))
+        return m_parent->GetCursorPictureAt(point + m_windowPosition - m_parent->m_windowPosition);
+    return nullptr;
+}
+
 // --- Drag and drop ---
 
 void ZControl::StartDragDrop(const ZString& format)

@@ -100,6 +100,8 @@ struct ZInputSettings {
     // The control posts OnClick itself, in its own time: a button does, for the mouse and the keys alike.
     bool postsOwnClicks = false;
     bool noCaptureOnPress = false;
+    // A press here doesn't activate a window that lies inside another program's.
+    bool inputWhenInactive = false;
     // Dropped files come to AcceptFiles.
     bool acceptsFiles = false;
 };
@@ -128,8 +130,11 @@ struct ZWindowFlags {
     // For popups: ends with ZModal_Cancel when a window that it doesn't own becomes active.
     bool closeOnDeactivate = false;
     bool activateOnHover = false;
-    // Opening gives the focus to the window itself instead of its first control.
+    // Opening gives the focus to the window itself instead of its first control. Inside another program's window it
+    // leaves the keys to that, if the user wants so.
     bool nonActivating = false;
+    // The window lies inside its owner's: set it before the owner.
+    bool embedInOwner = false;
     // QueryClose asks the user.
     bool confirmClose = false;
     // F1 and Ctrl+H show the help of the control under the pointer.

@@ -1,3 +1,4 @@
+#include "gui/core/global_settings.h"
 #include "gui/core/input_router.h"
 #include "gui/core/native_window.h"
 #include "gui/core/services.h"
@@ -96,8 +97,17 @@ void ZControl::SetOwnerWindow(ZControl* ownerControl)
     StateOf(*this).owner = owner;
     if (HasNativeWindow())
         GetNativeWindow(*this)->setOwner(owner ? GetNativeWindow(*owner) : nullptr);
+    if (m_window->windowFlags.embedInOwner)
+        SetNativeParent(owner ? GetNativeWindow(*owner)->handle() : 0);
     if (owner)
         SetStyle(StateOf(*owner).style);
+}
+
+void ZControl::SetNativeParent(uintptr_t host)
+{
+    if (HasNativeWindow())
+        GetNativeWindow(*this)->embed(
+            host, ZGlobalSettings::Get().enablePluginKeyboardInput || !m_window->windowFlags.nonActivating);
 }
 
 ZControl* ZControl::GetOwnerWindow() const
@@ -370,6 +380,8 @@ void ZControl::FlushMessagesOfThisWindow()
 
 void ZControl::SetWindowIcon(const ZBitmap& icon)
 {
+    if (icon.IsPalettised())
+        return SetWindowIcon(icon.InTrueColor());
     if (HasNativeWindow() && !icon.IsEmpty())
         GetNativeWindow(*this)->setIcon(
             {reinterpret_cast<const uint32_t*>(icon.GetPixels()), icon.GetWidth(), icon.GetHeight()});

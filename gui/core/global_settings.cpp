@@ -1,5 +1,6 @@
 #include "gui/core/global_settings.h"
 #include "data/tree/tree_file.h"
+#include "foundation/threads/thread_pool.h"
 #include "runtime/shared_settings.h"
 
 // Calls visit(key, member) for the settings that are written, too. The file has more attributes: those of the plug-ins,
@@ -9,9 +10,11 @@ template <class Visit> static void ForEachSetting(Visit visit)
     visit("Enable", &ZGlobalSettings::gpu);
     visit("HDPI", &ZGlobalSettings::hdpi);
     visit("FPS", &ZGlobalSettings::fps);
+    visit("EnablePluginKeyboardInput", &ZGlobalSettings::enablePluginKeyboardInput);
     visit("EnableScrollingWithoutCtrl", &ZGlobalSettings::enableScrollingWithoutCtrl);
     visit("DisableZBX", &ZGlobalSettings::disableZbx);
     visit("TabletMode", &ZGlobalSettings::tabletMode);
+    visit("UsePerformanceCores", &ZGlobalSettings::usePerformanceCores);
     visit("Colorize", &ZGlobalSettings::colorize);
     visit("ColorizePanels", &ZGlobalSettings::colorizePanels);
     visit("RightClickDefault", &ZGlobalSettings::rightClickDefault);
@@ -34,6 +37,7 @@ void ZGlobalSettings::Load()
     secretFeatures = tree.GetAttributeInt("SecretFeatures");
     testFeatures = tree.GetAttributeInt("TestFeatures");
     SetZbxDisabled(disableZbx);
+    ZThreadPool::usesPerformanceCores = usePerformanceCores;
 }
 
 void ZGlobalSettings::Save() const
@@ -48,4 +52,5 @@ void ZGlobalSettings::Save() const
         });
     });
     SetZbxDisabled(disableZbx);
+    ZThreadPool::usesPerformanceCores = usePerformanceCores;
 }

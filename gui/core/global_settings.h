@@ -16,10 +16,14 @@ struct ZGlobalSettings {
     bool hdpi = true;
     // Ticks of the window manager in a second.
     int32_t fps = 40;
+    // For windows that are put into another program's from now on: a press gives them the keys.
+    bool enablePluginKeyboardInput = true;
     bool enableScrollingWithoutCtrl = false;
     bool disableZbx = false;
     // The program never moves the pointer.
     bool tabletMode = false;
+    // Pools whose threads are pinned keep to the processor's fast cores.
+    bool usePerformanceCores = true;
     bool colorize = true;
     bool colorizePanels = true;
     // A plain right click resets a value.

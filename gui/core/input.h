@@ -10,6 +10,8 @@ using ZMouseButton = platform::window::Button;
 using ZModifiers = platform::window::Modifiers;
 using ZModifier = platform::window::Modifier;
 using ZCursor = platform::window::Cursor;
+// Any picture as the pointer, from MakeStyleCursor. Make it once and keep it; null is none.
+using ZStyleCursor = std::shared_ptr<const platform::window::CursorPicture>;
 constexpr int32_t ZWheelNotch = platform::window::WheelNotch;
 
 enum class ZInput : uint8_t {

@@ -284,16 +284,19 @@ void ZInputRouter::UpdateCursor(ZControl& root)
     const ZPoint point = control ? position - control->GetWindowPosition() : ZPoint{};
 
     ZCursor cursor = ZCursor::Arrow;
-    if (windows.m_isWaiting)
+    ZStyleCursor picture;
+    if (windows.m_isWaiting) {
         cursor = ZCursor::Wait;
-    else if (state.tracking)
+    } else if (state.tracking) {
         cursor = ZWindowTracker::GetCursor(state.tracking->borders);
-    else if (ZControl* source = windows.GetDragSource())
+    } else if (ZControl* source = windows.GetDragSource()) {
         cursor = control && control->CanAcceptDrop(*source, windows.GetDragFormat(), point) ? ZCursor::DropAllowed
                                                                                             : ZCursor::DropRefused;
-    else if (control)
+    } else if (control) {
         cursor = root.GetStyle().GetCursor(control->GetCursorAt(point), root);
-    window::setCursor(cursor);
+        picture = control->GetCursorPictureAt(point);
+    }
+    window::setCursor(cursor, picture ? picture : root.GetStyle().GetCursorPicture(cursor, root));
 }
 
 void ZInputRouter::LoseMouse(ZControl& window)

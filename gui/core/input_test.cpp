@@ -1,3 +1,4 @@
+#include "gui/core/global_settings.h"
 #include "gui/core/services.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/core/testing/probe.h"
@@ -350,6 +351,69 @@ TEST_F(InputTest, TheCursorIsThatOfTheControlOrOfTheGrip)
         EXPECT_EQ(Cursor(), ZCursor::Wait);
     }
     EXPECT_EQ(Cursor(), ZCursor::SizeVertical);
+}
+
+TEST_F(InputTest, AControlShowsAPictureAsThePointer)
+{
+    struct Brush : Probe {
+        using Probe::Probe;
+        ZStyleCursor GetCursorPictureAt(ZPoint) override { return picture; }
+        ZStyleCursor picture;
+    };
+    ZBitmap picture(2, 1);
+    picture.GetRow(0)[0] = ZColor::Rgb(1, 2, 3, 99);
+    picture.GetRow(0)[1] = ZColor::Rgb(1, 2, 3, 100);
+    auto &brush = Add<Brush>(), &plain = Add<Brush>();
+    brush.picture = MakeStyleCursor(picture, {1, 0}, 100);
+    auto* label = new Probe(&brush, {20, 10});
+    label->noStateRepaint = true;
+    Open();
+    MoveTo(*label);
+    ASSERT_EQ(m_desktop.cursorPicture(), brush.picture);
+    EXPECT_EQ(brush.picture->pixels, (std::vector<uint32_t>{0, 0xFF010203}));
+    MoveTo(plain);
+    EXPECT_EQ(m_desktop.cursorPicture(), nullptr);
+}
+
+TEST_F(InputTest, AllWindowsIgnoreTheInputThatIsDisabled)
+{
+    auto& probe = Add<Probe>();
+    Open();
+    MoveTo(probe);
+    const std::tuple<bool, bool, const char*> cases[]
+        = {{false, true, "leave keydown keyup"}, {true, false, "enter down up"}, {true, true, "down up keydown keyup"}};
+    for (const auto& [mouse, keys, expected] : cases) {
+        probe.SetFocus();
+        probe.TakeLog();
+        ZWindows::Get().SetInputEnabled(mouse, keys);
+        Click(probe);
+        PressKey(ZKey::A);
+        EXPECT_EQ(probe.TakeLog(), expected);
+    }
+}
+
+TEST_F(InputTest, InsideAnotherProgramAPressTakesTheKeysOnlyWhereItMay)
+{
+    auto& probe = Add<Probe>();
+    Open();
+    const struct {
+        bool isPluginInputEnabled, nonActivating, inputWhenInactive, activates;
+    } cases[] = {
+        {true, true, false, true}, {true, true, true, false}, {false, true, false, false}, {false, false, false, true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        ZGlobalSettings::Get().enablePluginKeyboardInput = c.isPluginInputEnabled;
+        Window().windowFlags.nonActivating = c.nonActivating;
+        probe.inputWhenInactive = c.inputWhenInactive;
+        Window().SetNativeParent(1);
+        m_desktop.focusOtherProgram();
+        Tick();
+        probe.TakeLog();
+        Click(probe);
+        EXPECT_EQ(Window().IsNativeWindowActive(), c.activates);
+        EXPECT_NE(probe.TakeLog().find("down up"), std::string::npos);
+    }
+    ZGlobalSettings::Get() = {};
 }
 
 namespace {

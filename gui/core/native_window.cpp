@@ -123,7 +123,7 @@ ZColor ZNativeWindowRecord::GetShade() const
     // A menu and its sub-menu are in use together, though only one of them is active.
     if (!m_root || !m_window->hasOpenGl() || m_root->controlType == ZControlType::Menu)
         return {};
-    const bool isShaded = !StateOf(*m_root).isActive || m_root->FindVisibleOwnedWindow();
+    const bool isShaded = (!StateOf(*m_root).isActive && m_window->takesKeys()) || m_root->FindVisibleOwnedWindow();
     return isShaded ? m_root->GetStyle().GetWindowShade() : ZColor{};
 }
 
@@ -189,6 +189,10 @@ void ZNativeWindowRecord::OnEvent(const Event& event)
             m_firstPress = {m_root->FindDeepestChildAt(position), m_root->ToScreen(position)};
         else if (m_firstPress.IsReplaced())
             return;
+        if (m_window->isEmbedded())
+            ActivateByPress(position);
+        if (!m_root)
+            return;
     }
     switch (event.type) {
     case Paint: return this->Paint(FromNative(event.area));
@@ -250,6 +254,16 @@ void ZNativeWindowRecord::OnCloseRequest()
         m_root->CancelOwnedModalLoops();
 }
 
+// The desktop activates all other windows itself.
+void ZNativeWindowRecord::ActivateByPress(ZPoint position)
+{
+    ZControl& front = m_root->FindFrontWindow();
+    if (&front != m_root && !front.windowFlags.closeOnDeactivate)
+        front.Activate();
+    else if (!m_root->FindDeepestChildAt(position).inputWhenInactive)
+        m_window->activate();
+}
+
 // For each key that is down, the window that got it.
 static std::map<ZKey, ZControlPtr<>>& GetHeldKeys()
 {
@@ -298,7 +312,7 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
     ZWindowState& state = StateOf(*m_root);
     state.pointer = m_root->GetPosition() + input.position;
     state.isTouched = false;
-    if (!m_root->IsInputAllowed()) {
+    if (!ZWindows::Get().m_isMouseEnabled || !m_root->IsInputAllowed()) {
         ZInputRouter::LoseMouse(*m_root);
         if (m_root)
             ZInputRouter::UpdateCursor(*m_root);
@@ -331,9 +345,10 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
 void ZNativeWindowRecord::OnKey(const Event& event)
 {
     ZInputEvent input{ZInput::Character, FromNative(event.position), event.modifiers, event.key};
+    const bool isAllowed = ZWindows::Get().m_areKeysEnabled && m_root->IsInputAllowed();
     if (event.type == Event::Type::Character) {
         input.character = event.character;
-        if (m_root && m_root->IsInputAllowed())
+        if (isAllowed)
             m_root->DispatchMouseEvent(input);
         return;
     }
@@ -351,7 +366,7 @@ void ZNativeWindowRecord::OnKey(const Event& event)
         input.isRepeat = false;
     } else {
         const bool mayClose = event.key == ZKey::Return || event.key == ZKey::Escape || event.key == ZKey::Space;
-        if (!m_root->IsInputAllowed() || (input.isRepeat && !isOurs && mayClose))
+        if (!isAllowed || (input.isRepeat && !isOurs && mayClose))
             return;
         heldKeys[event.key] = m_root;
         input.kind = ZInput::KeyDown;

@@ -87,6 +87,7 @@ private:
     void OnKey(const Event& event);
     void OnFiles(const Event& event);
     void OnCloseRequest();
+    void ActivateByPress(ZPoint position);
     ZColor GetShade() const;
     void Paint(const ZRect& exposed, ZBitmap* picture = nullptr);
 

@@ -106,6 +106,33 @@ TEST_P(RealWindowTest, AWindowIsFittedToTheScreenThatItOpensOn)
     ZFile::Delete(reopen({980, 50, 300, 600}, {}));
 }
 
+TEST_P(RealWindowTest, AWindowLiesInsideAnother)
+{
+    const auto host = m_display.openOtherWindow("Host", {400, 200, 400, 300});
+    ZControl editor(nullptr, "Editor"), part(nullptr, "Part");
+    editor.windowFlags.autoSaveState = part.windowFlags.autoSaveState = false;
+    Probe& whole = MakeWindow(editor, nullptr, {280, 160});
+    whole.color = ZColor::Rgb(255, 0, 0);
+    editor.SetNativeParent(host.id);
+    editor.ShowWindow();
+    ASSERT_TRUE(m_display.waitFor([&] { return editor.GetPosition() == ZPoint{400, 200}; }));
+    ASSERT_TRUE(Shows(whole, 0xFFFF0000));
+
+    part.windowFlags.embedInOwner = true;
+    Probe& corner = MakeWindow(part, &editor, {40, 20});
+    corner.color = ZColor::Rgb(0, 255, 0);
+    part.Open();
+    ASSERT_TRUE(m_display.waitFor([&] { return part.GetPosition() == ZPoint{400, 200}; }));
+    ASSERT_TRUE(Shows(corner, 0xFF00FF00));
+    for (Probe* probe : {&corner, &whole}) {
+        bool isClicked = false;
+        probe->OnClick.AddHandler(this, [&] { isClicked = true; });
+        m_display.click(Middle(*probe));
+        EXPECT_TRUE(m_display.waitFor([&] { return isClicked; }));
+    }
+    EXPECT_TRUE(Shows(corner, 0xFF00FF00));
+}
+
 TEST_P(RealWindowTest, KeysFollowPopupsAndDialogs)
 {
     ZControl window(nullptr, "Main");

@@ -1,7 +1,14 @@
 #include "gui/core/styles.h"
+#include "foundation/text/exception.h"
 #include "foundation/text/number.h"
 #include "gui/core/window_state.h"
 #include <algorithm>
+#include <span>
+
+std::shared_ptr<ZStyles> ZStyles::Clone() const
+{
+    throw ZException("Service \"Clone style\" is not implemented.", ZErrorCode::NotImplemented);
+}
 
 void ZStyles::SetDisplayScale(double scale)
 {
@@ -80,6 +87,18 @@ double ZStyles::GetTrackerValue(const ZControl& tracker, ZPoint point) const
 bool ZStyles::IsDragArea(const ZControl& window, ZPoint point) const
 {
     return point.y < GetFrame(window).captionBarHeight;
+}
+
+ZStyleCursor MakeStyleCursor(const ZBitmap& picture, ZPoint hotSpot, uint8_t alphaThreshold)
+{
+    if (picture.IsPalettised())
+        return MakeStyleCursor(picture.InTrueColor(), hotSpot, alphaThreshold);
+    auto cursor = std::make_shared<platform::window::CursorPicture>(
+        platform::window::CursorPicture{{}, {picture.GetWidth(), picture.GetHeight()}, {hotSpot.x, hotSpot.y}});
+    const auto* pixels = reinterpret_cast<const uint32_t*>(picture.GetPixels());
+    for (const uint32_t pixel : std::span(pixels, size_t(picture.GetWidth()) * picture.GetHeight()))
+        cursor->pixels.push_back(pixel >> 24 < alphaThreshold ? 0 : pixel | 0xFF000000);
+    return cursor;
 }
 
 ZFont& ZControlStyle::GetStdFont(ZStdFont font)

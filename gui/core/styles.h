@@ -84,6 +84,14 @@ class ZStyles {
 public:
     virtual ~ZStyles() = default;
 
+    // For reports.
+    struct Description {
+        ZString name, text;
+    };
+    virtual Description GetDescription() const { return {}; }
+    // Another style of the same class, with the same settings and scale. The base throws.
+    virtual std::shared_ptr<ZStyles> Clone() const;
+
     // --- Settings. After a change, ZWindows::UpdateStyle shows it. ---
 
     // What the tree lacks takes its default.
@@ -117,6 +125,8 @@ public:
     // The strength of the control's text shadow.
     virtual uint8_t GetTypeValue(const ZControl&) const { return 0; }
     virtual ZCursor GetCursor(ZCursor cursor, const ZControl&) const { return cursor; }
+    // For the kinds that the style draws itself.
+    virtual ZStyleCursor GetCursorPicture(ZCursor, const ZControl&) const { return nullptr; }
 
     // --- Measuring ---
 
@@ -165,6 +175,9 @@ private:
     double m_displayScale = 1;
     double m_userScale = 1;
 };
+
+// The hot spot is the pixel that points. From the alpha threshold on a pixel is opaque, else transparent.
+ZStyleCursor MakeStyleCursor(const ZBitmap& picture, ZPoint hotSpot, uint8_t alphaThreshold = 128);
 
 // A style as one control in one state sees it: what a control's drawer has, and what captions are measured with.
 class ZControlStyle final : public ZDrawerStyle {

@@ -1,6 +1,7 @@
 #include "foundation/text/number.h"
 #include "gui/core/native_window.h"
 #include "gui/core/styles.h"
+#include "gui/core/windows.h"
 #include <algorithm>
 
 // The size and the place of windows.
@@ -120,7 +121,10 @@ void ZControl::FitWindowSize()
         && size != MinSize(size, MaxSize(m_size, SizeOf(FromNative(GetNativeWindow(*this)->rect()))));
     if (grows || size.width > most.width || size.height > most.height)
         m_position = KeepInside(screen, m_position, size);
-    m_size = MaxSize(MinSize(size, most), {1, 1});
+    const auto roundUp
+        = [step = std::max(ZWindows::Get().sizeStep, 1)](int32_t length) { return (length + step - 1) / step * step; };
+    size = MaxSize(MinSize(size, most), {1, 1});
+    m_size = {roundUp(size.width), roundUp(size.height)};
 }
 
 void ZControl::ApplyWindowSize()

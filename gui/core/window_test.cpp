@@ -43,6 +43,14 @@ protected:
 
 }
 
+TEST_F(WindowTest, SizesAreRoundedUpToTheStep)
+{
+    ZWindows::Get().sizeStep = 8;
+    Open({100, 61});
+    ZWindows::Get().sizeStep = 1;
+    EXPECT_EQ(Window().GetSize(), (ZSize{104, 64}));
+}
+
 TEST_F(WindowTest, ADialogOpensCentredAtItsMinimalSizeAndGivesItsResult)
 {
     auto& below = Add<Probe>();

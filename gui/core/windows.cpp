@@ -1,4 +1,5 @@
 #include "gui/core/windows.h"
+#include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/input_router.h"
@@ -37,6 +38,7 @@ void ZWindows::Start(std::shared_ptr<ZStyles> style)
     settings.Load();
     style->SetDisplayScale(settings.hdpi ? window::displayScale() : 1);
     m_style = std::move(style);
+    m_styles = {m_style};
     SetFatalErrorBox(ShowFatalErrorBox);
     ZEventQueue::SetWaker([] { Get().RequestTick(); });
     StartTimer();
@@ -99,6 +101,36 @@ void ZWindows::UpdateStyle()
             if (root)
                 root->RequestLayout();
         });
+}
+
+static ZString WriteSettings(const ZStyles& style)
+{
+    ZXmlItem tree;
+    style.WriteSettings(tree);
+    return tree.SaveToText();
+}
+
+std::shared_ptr<ZStyles> ZWindows::GetStyleForSettings(const ZXmlItem& settings)
+{
+    auto style = GetStyle().Clone();
+    style->ApplySettings(settings);
+    std::erase_if(m_styles, &std::weak_ptr<ZStyles>::expired);
+    for (const auto& other : m_styles)
+        if (auto known = other.lock(); WriteSettings(*known) == WriteSettings(*style))
+            return known;
+    m_styles.push_back(style);
+    return style;
+}
+
+std::shared_ptr<ZStyles> ZWindows::ReleaseStyle(const std::shared_ptr<ZStyles>& style)
+{
+    const auto users
+        = std::ranges::count_if(m_roots, [&](const ZControl* root) { return StateOf(*root).style == style; });
+    if (style.use_count() - users <= 1)
+        return style;
+    auto copy = style->Clone();
+    m_styles.push_back(copy);
+    return copy;
 }
 
 // --- Windows ---

@@ -22,6 +22,11 @@ public:
     ZStyles& GetStyle() const;
     // After a change of the style's settings or scale: measures, lays out and paints all windows anew.
     void UpdateStyle();
+    // For ZControl::SetStyle: a style with these settings, which others may have, too.
+    std::shared_ptr<ZStyles> GetStyleForSettings(const ZXmlItem& settings);
+    // Before a change that others mustn't see: gives the style itself, or a copy when it has another holder. Windows
+    // that use it don't count.
+    std::shared_ptr<ZStyles> ReleaseStyle(const std::shared_ptr<ZStyles>& style);
 
     // All controls with a native window, the oldest first.
     std::vector<ZControl*> GetWindows() const;
@@ -39,6 +44,14 @@ public:
     ZControl* GetPopup() const { return m_popup; }
     // While set, no other window takes input.
     ZControlPtr<> exclusiveWindow;
+    // All windows ignore what is disabled. Fingers still count.
+    void SetInputEnabled(bool mouse, bool keys)
+    {
+        m_isMouseEnabled = mouse;
+        m_areKeysEnabled = keys;
+    }
+    // The sizes of windows are rounded up to a multiple of it.
+    int32_t sizeStep = 1;
     // While documentation is written nobody would answer a dialog: ShowModal then gives ZModal_Cancel at once.
     bool refusesModalWindows = false;
 
@@ -98,6 +111,8 @@ private:
     std::vector<ZControlPtr<>> GetRoots() const { return {m_roots.begin(), m_roots.end()}; }
 
     std::shared_ptr<ZStyles> m_style;
+    // All that GetStyleForSettings can give.
+    std::vector<std::weak_ptr<ZStyles>> m_styles;
     ZTimer m_timer;
     std::chrono::milliseconds m_tickInterval{25};
     std::atomic<bool> m_isTickRequested = false;
@@ -110,6 +125,8 @@ private:
     ZControlPtr<> m_dragSource;
     ZString m_dragFormat;
     bool m_isWaiting = false;
+    bool m_isMouseEnabled = true;
+    bool m_areKeysEnabled = true;
     uint64_t m_activations = 0;
     platform::main_thread::Clock::time_point m_pressesAllowedFrom;
 

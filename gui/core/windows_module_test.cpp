@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
+#include "foundation/threads/thread_pool.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/testing/control_test.h"
@@ -10,6 +11,7 @@
 namespace {
 
 struct NamedStyle : ZPlainStyle {
+    std::shared_ptr<ZStyles> Clone() const override { return std::make_shared<NamedStyle>(); }
     void ApplySettings(const ZXmlItem& settings) override { name = settings.GetAttributeText("Style", "default"); }
     void WriteSettings(ZXmlItem& settings) const override { settings.SetAttribute("Style", name); }
     ZString name;
@@ -48,6 +50,29 @@ TEST(WindowsModule, TheOwnSettingsGoBeforeTheOverrideAndThatBeforeTheShared)
     EXPECT_EQ(start(&forced), "override");
     SaveXmlToFile(Settings("own"), ZWindowsModule::GetStyleSettingsPath(true));
     EXPECT_EQ(start(&forced), "own");
+}
+
+TEST(WindowsModule, EqualSettingsShareAStyleUntilOneChangesIt)
+{
+    const platform::window::testing::ScriptedDesktop desktop;
+    ZWindowsModule module([] { return std::make_shared<NamedStyle>(); });
+    module.InitializeGui();
+    ZWindows& windows = ZWindows::Get();
+    ZControl window(nullptr);
+
+    const auto first = windows.GetStyleForSettings(Settings("dark"));
+    auto second = windows.GetStyleForSettings(Settings("dark"));
+    EXPECT_EQ(first, second);
+    EXPECT_NE(first, windows.GetStyleForSettings(Settings("light")));
+    ZXmlItem own;
+    ZWindowsModule::WriteStyleConfiguration(own);
+    EXPECT_EQ(&windows.GetStyle(), windows.GetStyleForSettings(own).get());
+    window.SetStyle(first);
+
+    second = windows.ReleaseStyle(second);
+    EXPECT_NE(first, second);
+    EXPECT_EQ(windows.ReleaseStyle(second), second);
+    EXPECT_EQ(windows.ReleaseStyle(first), first);
 }
 
 TEST(WindowsModule, WithoutADisplayNothingWaitsForAWindow)
@@ -102,11 +127,14 @@ TEST(GlobalSettings, SavingWritesWhatDiffersAndKeepsTheRestOfTheFile)
     tree.SetAttribute("FPS", 60);
     tree.SetAttribute("Doc", 2);
     tree.SetAttribute("SampleRoot", "/samples");
+    tree.SetAttribute("UsePerformanceCores", 0);
     SaveXmlToFile(tree, path);
 
     ZGlobalSettings settings;
     settings.Load();
     EXPECT_EQ(std::pair(settings.fps, settings.doc), std::pair(60, 2));
+    EXPECT_FALSE(ZThreadPool::usesPerformanceCores);
+    settings.usePerformanceCores = true;
     settings.fps = 40;
     settings.colorize = false;
     settings.Save();
@@ -128,6 +156,12 @@ TEST_F(ControlTest, AnyFrameRateKeepsTheTickGoing)
 
 TEST_F(ControlTest, TheClipboardCarriesTextsAndTrees)
 {
+    EXPECT_THROW(GetClipboardText(), ZException);
+    const std::string bytes("\0\1\xFF", 3);
+    ZClipboard::SetData("image/test", bytes);
+    ZClipboard::SetData("image/test", "");
+    EXPECT_EQ(ZClipboard::GetData("image/test"), bytes);
+    EXPECT_THROW(ZClipboard::GetData("image/other"), ZException);
     EXPECT_THROW(GetClipboardText(), ZException);
     CopyToClipboard(u"é\r\nb\rc\td\x01");
     EXPECT_EQ(GetClipboardText(), u"é\nb\nc\td");

@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/text/character_filter.h"
 #include "foundation/text/string.h"
+#include <memory>
 
 class ZXmlItem;
 
@@ -71,6 +72,8 @@ public:
     virtual bool SetIndex(int32_t index) { return SetNormalised(IndexToNormalised(index)); }
 
     ZString id = "value";
+    // Whatever somebody wants to keep with the link.
+    std::shared_ptr<void> attachment;
 
 protected:
     double IndexToNormalised(int32_t index) const;

@@ -89,6 +89,7 @@ ZBitmap& ZBitmap::operator=(ZBitmap source) noexcept
 {
     ZImage::operator=(source);
     m_pixels = std::move(source.m_pixels);
+    m_indexes = std::move(source.m_indexes);
     linePosition = source.linePosition;
     linePositionF = source.linePositionF;
     return *this;
@@ -96,23 +97,58 @@ ZBitmap& ZBitmap::operator=(ZBitmap source) noexcept
 
 void ZBitmap::SetSize(int32_t width, int32_t height, ZColor color)
 {
-    if (width == GetWidth() && height == GetHeight()) {
+    if (width == GetWidth() && height == GetHeight() && !IsPalettised()) {
         Touch();
         return;
     }
+    m_indexes = {};
     Allocate(m_pixels, width, height, ZPixels<ZColor>::Unwritten);
     Fill(color);
 }
 
 void ZBitmap::SetSizeTransparent(int64_t width, int64_t height)
 {
+    m_indexes = {};
     Allocate(m_pixels, width, height);
+}
+
+void ZBitmap::SetSizePalettised(int64_t width, int64_t height)
+{
+    if (width == GetWidth() && height == GetHeight() && IsPalettised()) {
+        Touch();
+        return;
+    }
+    ZPixels<ZColor> palette(256);
+    Free();
+    Allocate(m_indexes, width, height);
+    if (IsEmpty())
+        return;
+    m_pixels = std::move(palette);
+    Fill(ZColor::Rgb(255, 255, 255));
+}
+
+void ZBitmap::ExpandPalette()
+{
+    auto pixels = ZPixels<ZColor>::Unwritten(m_indexes.size());
+    std::transform(m_indexes.begin(), m_indexes.end(), pixels.begin(),
+        [palette = GetPalette()](uint8_t index) { return palette[index]; });
+    m_pixels = std::move(pixels);
+    m_indexes = {};
+    Touch();
+}
+
+ZBitmap ZBitmap::InTrueColor() const
+{
+    ZBitmap copy = *this;
+    copy.ConvertToTrueColor();
+    return copy;
 }
 
 void ZBitmap::TakePixels(ZBitmap& other)
 {
     ChangeSize(other.GetWidth(), other.GetHeight());
     m_pixels = std::move(other.m_pixels);
+    m_indexes = std::move(other.m_indexes);
     other.Free();
 }
 
@@ -139,6 +175,7 @@ void ZBitmap::FillRect(ZRect rect, ZColor color)
 {
     if (!Clip(rect))
         return;
+    ConvertToTrueColor();
     if (rect.Width() == GetWidth()) {
         FillPixels(GetRow(rect.top), size_t(rect.Width()) * size_t(rect.Height()), color);
     } else {
@@ -152,6 +189,9 @@ void ZBitmap::CopyRect(ZRect destination, const ZBitmap& source, ZPoint sourceOr
 {
     if (!ClipBlit(destination, source, sourceOrigin))
         return;
+    if (source.IsPalettised())
+        return CopyRect(destination, source.InTrueColor(), sourceOrigin);
+    ConvertToTrueColor();
     size_t columns = size_t(destination.Width());
     int32_t rows = destination.Height();
     if (destination.Width() == GetWidth() && GetWidth() == source.GetWidth()) {
@@ -263,21 +303,36 @@ void ZBitmap::Colorize(const ZColorizeSettings& settings)
 
 void ZBitmap::FlipVertical()
 {
-    for (int32_t y = 0; y < GetHeight() / 2; ++y)
-        std::swap_ranges(GetRow(y), GetRow(y) + GetWidth(), GetRow(GetHeight() - 1 - y));
+    const auto flip = [this](auto* pixels) {
+        const auto row = [&](int32_t y) { return pixels + size_t(y) * GetWidth(); };
+        for (int32_t y = 0; y < GetHeight() / 2; ++y)
+            std::swap_ranges(row(y), row(y + 1), row(GetHeight() - 1 - y));
+    };
+    if (IsPalettised())
+        flip(m_indexes.data());
+    else
+        flip(m_pixels.data());
     Touch();
 }
 
 void ZBitmap::RotateClockwise()
 {
     ZBitmap turned;
-    turned.SetSizeTransparent(GetHeight(), GetWidth());
-    RotatePixels(m_pixels.data(), GetWidth(), GetHeight(), turned.GetPixels(), true);
+    if (IsPalettised()) {
+        turned.SetSizePalettised(GetHeight(), GetWidth());
+        turned.m_pixels = m_pixels;
+        RotatePixels(m_indexes.data(), GetWidth(), GetHeight(), turned.m_indexes.data(), true);
+    } else {
+        turned.SetSizeTransparent(GetHeight(), GetWidth());
+        RotatePixels(m_pixels.data(), GetWidth(), GetHeight(), turned.GetPixels(), true);
+    }
     TakePixels(turned);
 }
 
 void ZBitmap::BleedIntoTransparent()
 {
+    if (IsPalettised())
+        return;
     constexpr ZColor Unreached = ZColor::Rgb(255, 0, 0, 0);
     const int32_t width = GetWidth();
     const int32_t height = GetHeight();
@@ -330,6 +385,7 @@ void ZBitmap::BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color)
     ZRect column{x, std::min(y0, y1), x, std::max(y0, y1)};
     if (!Clip(column))
         return;
+    ConvertToTrueColor();
     const int opacity = (color.alpha * 255 + 255) >> 8;
     for (int32_t y = column.top; y <= column.bottom; ++y) {
         ZColor& pixel = GetRow(y)[x];

@@ -101,6 +101,11 @@ struct ZColorizeSettings {
 };
 
 // A picture in true colour: 32-bit pixels, row after row from the top, without gaps.
+//
+// It may also be a palette picture: 256 colours, and for each pixel a byte that chooses one. That takes a quarter of
+// the memory. Fill and the colour operations then change the colours, and turned, halved or saved it keeps its palette.
+// Whatever else writes to it makes it true colour first; whatever else reads or draws it converts a copy each time, so
+// convert what is drawn often. Only true colour has GetPixels, GetRow and the GetPixel functions.
 class ZBitmap : public ZImage {
 public:
     ZBitmap() = default;
@@ -115,8 +120,23 @@ public:
     // Always makes the picture transparent. Only the pixels that are written later take memory.
     void SetSizeTransparent(int64_t width, int64_t height);
     // As SetSizeTransparent, for a size read from a file. Throws the reader's message for an impossible size.
-    void SetClaimedSize(int64_t width, int64_t height, const char* message);
+    void SetClaimedSize(int64_t width, int64_t height, const char* message, bool isPalettised = false);
     void Free() { SetSize(0, 0); }
+
+    // A palette picture whose colours are white, unless it is one of that size already.
+    void SetSizePalettised(int64_t width, int64_t height);
+    bool IsPalettised() const { return m_indexes.size() > 0; }
+    void ConvertToTrueColor()
+    {
+        if (IsPalettised())
+            ExpandPalette();
+    }
+    ZBitmap InTrueColor() const;
+    // Both only of a palette picture.
+    ZColor* GetPalette() { return m_pixels.data(); }
+    const ZColor* GetPalette() const { return m_pixels.data(); }
+    uint8_t* GetIndexRow(int32_t y) { return m_indexes.data() + size_t(y) * GetWidth(); }
+    const uint8_t* GetIndexRow(int32_t y) const { return m_indexes.data() + size_t(y) * GetWidth(); }
 
     ZColor* GetPixels() { return m_pixels.data(); }
     const ZColor* GetPixels() const { return m_pixels.data(); }
@@ -145,22 +165,24 @@ public:
     void FlipVertical();
     void RotateClockwise();
     // Gives transparent pixels the colour of their visible neighbours, so that scaling pulls in no foreign colour.
+    // Leaves a palette picture as it is.
     void BleedIntoTransparent();
     // Overlay of one column between two rows, in any order.
     void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);
 
     // For a format that is known; LoadImageFile finds it out. Each reads from the stream's position, gives true colour
     // whatever the file held, and only the first picture of several. What is left after an exception is of no use.
-    void LoadPng(ZStream& stream);
+    // Without expand, a file with a palette gives a palette picture, and so does a grey PNG file.
+    void LoadPng(ZStream& stream, bool expand = true);
     void LoadJpeg(ZStream& stream);
-    void LoadGif(ZStream& stream);
-    void LoadTga(ZStream& stream);
+    void LoadGif(ZStream& stream, bool expand = true);
+    void LoadTga(ZStream& stream, bool expand = true);
     // The stream must be able to seek.
-    void LoadTiff(ZStream& stream);
-    void LoadPngFile(const ZString& path);
-    void LoadTgaFile(const ZString& path);
-    void LoadTiffFile(const ZString& path);
-    void LoadTgaResource(const ZResourceLibrary& library, const ZString& id);
+    void LoadTiff(ZStream& stream, bool expand = true);
+    void LoadPngFile(const ZString& path, bool expand = true);
+    void LoadTgaFile(const ZString& path, bool expand = true);
+    void LoadTiffFile(const ZString& path, bool expand = true);
+    void LoadTgaResource(const ZResourceLibrary& library, const ZString& id, bool expand = true);
     // An empty picture throws.
     void SavePng(ZStream& stream) const;
     // The old file stays whole until the new one is complete.
@@ -191,8 +213,11 @@ public:
 private:
     // Leaves the other picture empty.
     void TakePixels(ZBitmap& other);
+    void ExpandPalette();
 
+    // Of a palette picture, its 256 colours.
     ZPixels<ZColor> m_pixels;
+    ZPixels<uint8_t> m_indexes;
 };
 
 // Unlike ZBitmap::Resize, skips no pixels of a much larger picture.

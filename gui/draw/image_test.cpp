@@ -2,6 +2,7 @@
 #include "data/stream/compressed_stream.h"
 #include "data/stream/memory_stream.h"
 #include <climits>
+#include <functional>
 #include <gtest/gtest.h>
 
 static ZBitmap MakeBitmap(int32_t width, int32_t height, const std::vector<ZColor>& pixels)
@@ -168,6 +169,105 @@ TEST(Image, TransparentPixelsTakeTheirNeighboursColour)
     bitmap = MakeBitmap(2, 1, {clear, clear});
     bitmap.BleedIntoTransparent();
     EXPECT_EQ(bitmap.GetPixel(1, 0), ZColor::Rgb(255, 0, 0, 0));
+}
+
+// In blocks of four equal pixels, so that all ways to halve it agree.
+static ZBitmap MakePalettePicture()
+{
+    ZBitmap picture;
+    picture.SetSizePalettised(12, 8);
+    for (int i = 0; i < 256; ++i)
+        picture.GetPalette()[i] = ZColor::Rgb(uint8_t(i * 3), uint8_t(i * 5), uint8_t(255 - i), uint8_t(255 - i));
+    for (int y = 0; y < 8; ++y)
+        for (int x = 0; x < 12; ++x)
+            picture.GetIndexRow(y)[x] = uint8_t(y / 2 * 60 + x / 2 * 7);
+    return picture;
+}
+
+TEST(Image, PalettePictures)
+{
+    ZBitmap picture;
+    picture.SetSizePalettised(3, 2);
+    EXPECT_TRUE(picture.IsPalettised());
+    EXPECT_EQ(picture.GetClipRect(), (ZRect{0, 0, 2, 1}));
+    EXPECT_EQ(PixelsOf(picture.InTrueColor()), std::vector<ZColor>(6, White));
+
+    // The same size keeps the content, but only of a picture of the same kind.
+    picture.Fill({});
+    picture.SetSizePalettised(3, 2);
+    EXPECT_EQ(picture.GetPalette()[255], ZColor());
+    picture.SetSize(3, 2);
+    EXPECT_FALSE(picture.IsPalettised());
+    EXPECT_EQ(PixelsOf(picture), std::vector<ZColor>(6, White));
+
+    auto source = std::make_unique<ZBitmap>(MakePalettePicture());
+    picture = *source;
+    source->GetIndexRow(7)[11] = 0;
+    source = nullptr;
+    EXPECT_EQ(picture.GetIndexRow(7)[11], 215);
+
+    EXPECT_THROW(picture.SetSizePalettised(1 << 30, 1 << 30), ZException);
+    EXPECT_TRUE(picture.IsEmpty());
+    picture.SetSizePalettised(0, 4);
+    EXPECT_FALSE(picture.IsPalettised());
+    EXPECT_EQ(picture.GetClipRect(), ZRect());
+}
+
+TEST(Image, PalettePicturesGiveWhatTrueColourGives)
+{
+    const ZRectF part{1, 1, 9, 6};
+    const struct {
+        const char* name;
+        bool keepsPalette;
+        std::function<void(ZBitmap& target, const ZBitmap& source)> change;
+    } cases[] = {
+        {"Invert", true, [](ZBitmap& t, const ZBitmap&) { t.Invert(); }},
+        {"AdjustHsv", true, [](ZBitmap& t, const ZBitmap&) { t.AdjustHsv(0.3, -0.2, 0.1); }},
+        {"Fill", true, [](ZBitmap& t, const ZBitmap&) { t.Fill(ZColor::Rgb(1, 2, 3, 4)); }},
+        {"FlipVertical", true, [](ZBitmap& t, const ZBitmap&) { t.FlipVertical(); }},
+        {"RotateClockwise", true, [](ZBitmap& t, const ZBitmap&) { t.RotateClockwise(); }},
+        {"HalveFrom", true, [](ZBitmap& t, const ZBitmap& s) { t.HalveFrom(s); }},
+        {"HalveFrom itself, to nothing", false,
+            [](ZBitmap& t, const ZBitmap&) {
+                for (int i = 0; i < 4; ++i)
+                    t.HalveFrom(t);
+            }},
+        {"FillRect", false, [](ZBitmap& t, const ZBitmap&) { t.FillRect({2, 3, 4, 5}, White); }},
+        {"CopyRect", false, [](ZBitmap& t, const ZBitmap& s) { t.CopyRect({1, 2, 7, 6}, s, {3, 1}); }},
+        {"CopyRect from itself", false, [](ZBitmap& t, const ZBitmap&) { t.CopyRect({1, 2, 7, 6}, t, {3, 1}); }},
+        {"BlendVerticalLine", false, [](ZBitmap& t, const ZBitmap&) { t.BlendVerticalLine(5, 0, 7, White); }},
+        {"StretchFrom", false,
+            [&](ZBitmap& t, const ZBitmap& s) { t.StretchFrom({2, 0, 11, 5}, s, part, 99, ZSampling::Bilinear); }},
+        {"StretchFrom itself", false,
+            [&](ZBitmap& t, const ZBitmap&) { t.StretchFrom({2, 0, 11, 5}, t, part, 255, ZSampling::Bicubic); }},
+        {"RotatedCopyFrom", false,
+            [&](ZBitmap& t, const ZBitmap& s) { t.RotatedCopyFrom({0, 0, 9, 7}, s, part, 0.5f, 200); }},
+        {"Resize", false, [](ZBitmap& t, const ZBitmap&) { t.Resize(17, 5, ZSampling::Nearest); }},
+        {"ResizeSmoothly", false, [](ZBitmap& t, const ZBitmap&) { ResizeSmoothly(t, 3, 2); }},
+        {"DecodeBlockDeltas", false, [](ZBitmap& t, const ZBitmap&) { t.DecodeBlockDeltas(2); }},
+        {"ReadDeltaAlphaPlane", false,
+            [](ZBitmap& t, const ZBitmap&) {
+                const std::string alphas(96, 'x');
+                ZMemoryStream stream(alphas.data(), 96);
+                t.ReadDeltaAlphaPlane(2, stream);
+            }},
+    };
+    const ZBitmap source = MakePalettePicture();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        for (const ZRect& clip : {ZRect{0, 0, 11, 7}, ZRect{2, 1, 8, 5}}) {
+            ZBitmap target = source, expected = source.InTrueColor();
+            target.SetClipRect(clip);
+            expected.SetClipRect(clip);
+            const uint32_t revision = target.GetRevision();
+            c.change(target, source);
+            c.change(expected, source.InTrueColor());
+            EXPECT_EQ(target.IsPalettised(), c.keepsPalette);
+            EXPECT_NE(target.GetRevision(), revision);
+            EXPECT_EQ(target.GetClipRect(), expected.GetClipRect());
+            EXPECT_EQ(PixelsOf(target.InTrueColor()), PixelsOf(expected));
+        }
+    }
 }
 
 TEST(Image, VerticalLines)

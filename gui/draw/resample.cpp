@@ -194,13 +194,14 @@ static bool MapAxes(const ZImage& target, const ZRect& to, const ZImage& source,
 void ZBitmap::StretchFrom(
     ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
 {
-    if (&source == this) {
-        StretchFrom(destination, ZBitmap(source), part, opacity, quality);
+    if (&source == this || source.IsPalettised()) {
+        StretchFrom(destination, source.InTrueColor(), part, opacity, quality);
         return;
     }
     ZStretchAxis columns, rows;
     if (!IsKnown(quality) || !MapAxes(*this, destination, source, part, columns, rows))
         return;
+    ConvertToTrueColor();
     ZStretchedRows samples(source, columns, quality);
     for (int32_t y = rows.first; y <= rows.last; ++y) {
         ZColor* row = GetRow(y) + columns.first;
@@ -263,14 +264,15 @@ int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* ro
 void ZBitmap::RotatedCopyFrom(
     ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
 {
-    if (&source == this) {
-        RotatedCopyFrom(destination, ZBitmap(source), part, angle, opacity);
+    if (&source == this || source.IsPalettised()) {
+        RotatedCopyFrom(destination, source.InTrueColor(), part, angle, opacity);
         return;
     }
     // Made before the rectangle is cut, so that a partial repaint shows the same picture.
     const ZRotatedRows samples(destination, source, part, angle);
     if (source.IsEmpty() || !Clip(destination))
         return;
+    ConvertToTrueColor();
     std::vector<ZColor> row(size_t(destination.Width()));
     for (int32_t y = destination.top; y <= destination.bottom; ++y) {
         int32_t first = destination.left;
@@ -286,6 +288,14 @@ void ZBitmap::RotatedCopyFrom(
 void ZBitmap::HalveFrom(const ZBitmap& source)
 {
     ZBitmap halved;
+    if (source.IsPalettised()) {
+        halved.SetSizePalettised(source.GetWidth() / 2, source.GetHeight() / 2);
+        std::copy_n(source.GetPalette(), halved.m_pixels.size(), halved.GetPalette());
+        for (int32_t y = 0; y < halved.GetHeight(); ++y)
+            for (int32_t x = 0; x < halved.GetWidth(); ++x)
+                halved.GetIndexRow(y)[x] = source.GetIndexRow(2 * y)[2 * x];
+        return TakePixels(halved);
+    }
     halved.SetSizeTransparent(source.GetWidth() / 2, source.GetHeight() / 2);
     for (int32_t y = 0; y < halved.GetHeight(); ++y) {
         const ZColor* upper = source.GetRow(2 * y);
@@ -335,6 +345,7 @@ void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
 
 void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height)
 {
+    picture.ConvertToTrueColor();
     while (picture.GetWidth() >= 3 * width && picture.GetHeight() >= 3 * height)
         picture.Resize(picture.GetWidth() / 2, picture.GetHeight() / 2, ZSampling::Bilinear);
     picture.Resize(width, height, ZSampling::Bilinear);

@@ -1,4 +1,5 @@
 #include "gui/opengl/batch.h"
+#include "foundation/text/number.h"
 
 // The factors of source and destination. The other modes have none, and blend by alpha.
 static std::pair<GLenum, GLenum> GetBlendFactors(ZBlendMode mode)
@@ -13,11 +14,12 @@ static std::pair<GLenum, GLenum> GetBlendFactors(ZBlendMode mode)
     }
 }
 
-void ZOpenGLBatch::SetTarget(ZSize size)
+void ZOpenGLBatch::SetTarget(ZSize size, ZSize pixels)
 {
-    m_height = size.height;
-    m_gl.Viewport(0, 0, size.width, size.height);
-    m_gl.Scissor(0, 0, size.width, size.height);
+    m_height = pixels.height;
+    m_scale = {double(pixels.width) / size.width, double(pixels.height) / size.height};
+    m_gl.Viewport(0, 0, pixels.width, pixels.height);
+    m_gl.Scissor(0, 0, pixels.width, pixels.height);
     m_gl.MatrixMode(GL_PROJECTION);
     m_gl.LoadIdentity();
     m_gl.Ortho(0, size.width, size.height, 0, -1, 1);
@@ -50,7 +52,9 @@ void ZOpenGLBatch::Flush()
     if (m_vertices.empty())
         return;
     // OpenGL counts rows from the bottom.
-    m_gl.Scissor(m_clip.left, m_height - 1 - m_clip.bottom, m_clip.Width(), m_clip.Height());
+    const int32_t left = RoundToInt(m_clip.left * m_scale.x), right = RoundToInt((m_clip.right + 1) * m_scale.x);
+    const int32_t top = RoundToInt(m_clip.top * m_scale.y), bottom = RoundToInt((m_clip.bottom + 1) * m_scale.y);
+    m_gl.Scissor(left, m_height - bottom, right - left, bottom - top);
     const auto [source, destination] = GetBlendFactors(m_state.mode);
     m_gl.BlendFunc(source, destination);
     (m_state.isMask && destination != GL_ONE_MINUS_SRC_ALPHA ? m_gl.Enable : m_gl.Disable)(GL_ALPHA_TEST);

@@ -38,8 +38,8 @@ public:
     {
     }
 
-    // Sets up the context for a target of that size, with the origin at its top.
-    void SetTarget(ZSize size);
+    // Sets up the context for a target of that size, with the origin at its top, stretched over so many pixels.
+    void SetTarget(ZSize size, ZSize pixels);
     // Holds for what is added from now on. The clip must lie in the target.
     void SetState(const State& state, const ZRect& clip);
     void AddLine(const Vertex& from, const Vertex& to) { m_vertices.insert(m_vertices.end(), {from, to}); }
@@ -59,6 +59,8 @@ public:
 private:
     const platform::window::Gl& m_gl;
     int32_t m_height = 0;
+    // Pixels for each unit of the coordinates.
+    ZPointF m_scale{1, 1};
     State m_state;
     ZRect m_clip;
     std::vector<Vertex> m_vertices;

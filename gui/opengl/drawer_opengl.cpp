@@ -1,4 +1,5 @@
 #include "gui/opengl/drawer_opengl.h"
+#include "foundation/text/number.h"
 #include "gui/opengl/texture.h"
 #include <utility>
 
@@ -67,12 +68,15 @@ bool ZDrawerOpenGL::PrepareOffscreenBuffer()
     if (std::exchange(m_offscreenSize, size) == size)
         return true;
     gl.BindTexture(GL_TEXTURE_2D, m_offscreenTexture);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
-    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    const GLint filter = m_shownSize == m_size ? GL_NEAREST : GL_LINEAR;
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, filter);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, filter);
     gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGB, size.width, size.height, 0, GL_RGB, GL_UNSIGNED_BYTE, nullptr);
     gl.FramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, m_offscreenTexture, 0);
-    if (gl.CheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+    if (gl.CheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE) {
         DeleteOffscreenBuffer();
+        m_batch.SetTarget(m_size, m_shownSize);
+    }
     return false;
 }
 
@@ -87,16 +91,21 @@ bool ZDrawerOpenGL::Bind()
     g_boundDrawer = this;
     if (m_gl->hasFramebuffers)
         m_gl->BindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
-    m_batch.SetTarget(m_size);
+    m_batch.SetTarget(m_size, m_framebuffer ? m_size : m_shownSize);
     return true;
 }
 
-bool ZDrawerOpenGL::BeginPaint(ZSize size)
+bool ZDrawerOpenGL::BeginPaint(ZSize size, ZPointF scale)
 {
     InterruptFrame();
+    const bool wasScaled = m_shownSize != m_size;
     // The picture stands on the buffer's bottom row, so it is lost with any new size.
     const bool hasSameSize = std::exchange(m_size, size) == size;
-    m_isInFrame = size.width > 0 && size.height > 0;
+    m_shownSize = {RoundToInt(size.width * scale.x), RoundToInt(size.height * scale.y)};
+    // The buffer needs another filter.
+    if (wasScaled != (m_shownSize != m_size))
+        m_offscreenSize = {};
+    m_isInFrame = m_shownSize.width > 0 && m_shownSize.height > 0;
     if (!Bind())
         return false;
     ZOpenGLTexture::DeletePendingTextures();
@@ -115,7 +124,9 @@ void ZDrawerOpenGL::EndPaint(ZColor shade)
     if (!Bind())
         return;
     m_batch.Flush();
-    m_clip = ZRect::OfSize(m_size.width, m_size.height);
+    if (m_shownSize != m_size)
+        m_batch.SetTarget(m_shownSize, m_shownSize);
+    m_clip = ZRect::OfSize(m_shownSize.width, m_shownSize.height);
     if (m_framebuffer) {
         m_gl->BindFramebuffer(GL_FRAMEBUFFER, 0);
         const ZPointF used{
@@ -136,10 +147,13 @@ void ZDrawerOpenGL::GetScreenShot(ZBitmap& target)
         return;
     Guard("ZDrawerOpenGL::GetScreenShot", [&] {
         m_batch.Flush();
-        target.SetSize(m_size.width, m_size.height);
-        m_gl->ReadPixels(0, 0, m_size.width, m_size.height, GL_BGRA, GL_UNSIGNED_BYTE, target.GetPixels());
-        target.SetAlpha(255);
+        const ZSize size = m_framebuffer ? m_size : m_shownSize;
+        target.SetSize(size.width, size.height);
+        m_gl->ReadPixels(0, 0, size.width, size.height, GL_BGRA, GL_UNSIGNED_BYTE, target.GetPixels());
         target.FlipVertical();
+        if (size != m_shownSize)
+            target.Resize(m_shownSize.width, m_shownSize.height, ZSampling::Bilinear);
+        target.SetAlpha(255);
     });
 }
 

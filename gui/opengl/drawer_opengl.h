@@ -18,15 +18,17 @@ public:
     explicit ZDrawerOpenGL(platform::window::Window& window, bool useOffscreenBuffer = true);
     ~ZDrawerOpenGL() override;
 
-    // True when the frame begins with the picture of the one before, so that only what has changed needs painting.
-    bool BeginPaint(ZSize size);
+    // True when the frame begins with the picture of the one before, so that only what has changed needs painting. The
+    // scale enlarges the whole frame on the screen; what is drawn keeps its coordinates.
+    bool BeginPaint(ZSize size, ZPointF scale = {1, 1});
     // Shows the frame. The shade lies over it on the screen, and does not become part of the picture.
     void EndPaint(ZColor shade = {});
     // Inside a frame: what it holds so far, opaque.
     void GetScreenShot(ZBitmap& target);
 
-    int32_t GetWidth() const override { return m_size.width; }
-    int32_t GetHeight() const override { return m_size.height; }
+    // On the screen.
+    int32_t GetWidth() const override { return m_shownSize.width; }
+    int32_t GetHeight() const override { return m_shownSize.height; }
     ZRect GetClipRect() const override { return m_clip; }
     void SetClipRect(const ZRect& rect) override
     {
@@ -126,7 +128,7 @@ private:
     platform::window::Window& m_window;
     const std::shared_ptr<const platform::window::Gl> m_gl;
     ZOpenGLBatch m_batch;
-    ZSize m_size;
+    ZSize m_size, m_shownSize;
     ZRect m_clip;
     bool m_isInFrame = false;
     std::optional<Strip> m_strip;

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
+using platform::window::Point;
 using platform::window::Window;
 using Mode = ZBlendMode;
 using Scene = std::function<void(ZDrawer&)>;
@@ -266,6 +267,14 @@ TEST_F(OpenGL, TexturesFollowTheirImages)
         d.BitBlt({100, 0, 150, 50}, copy, {}, 255, Mode::AlphaBlend);
     });
 
+    ZBitmap palettised;
+    palettised.SetSizePalettised(30, 21);
+    palettised.Fill(Ink);
+    palettised.GetPalette()[0] = Wash;
+    std::fill_n(palettised.GetIndexRow(10), 100, uint8_t(1));
+    ExpectAsInSoftware(
+        "with a palette", [&](ZDrawer& d) { d.BitBlt({0, 0, 50, 50}, palettised, {}, 255, Mode::AlphaBlend); });
+
     const auto other = OpenWindow();
     ZDrawerOpenGL otherDrawer(*other);
     ExpectAsInSoftware("gone before another window's frame interrupts this one", [&](ZDrawer& d) {
@@ -311,6 +320,36 @@ TEST_F(OpenGL, DrawsWithPowersOfTwoOnly)
     EXPECT_EQ(ZOpenGLTexture::GetSizeFor({100, 30}, 64), (ZSize{128, 64}));
     EXPECT_EQ(ZOpenGLTexture::GetSizeFor({2, 2}, 64), (ZSize{64, 64}));
     ZOpenGLTexture::anySizeAllowed = true;
+}
+
+TEST_F(OpenGL, AScaledFrameFillsItsPartOfTheWindow)
+{
+    for (bool useOffscreenBuffer : {true, false}) {
+        SCOPED_TRACE(useOffscreenBuffer);
+        drawer.emplace(*window, useOffscreenBuffer);
+        ZBitmap shot;
+        for (const double scale : {2.0, 0.5, 1.0}) {
+            const ZSize size{int32_t(Size.width / scale), int32_t(Size.height / scale)};
+            drawer->BeginPaint(size, {scale, scale});
+            EXPECT_EQ((ZSize{drawer->GetWidth(), drawer->GetHeight()}), Size);
+            drawer->FillRectangle({0, 0, INT32_MAX, INT32_MAX}, Ground, Mode::Copy);
+            const ZClipScope clip(*drawer, {0, 0, size.width / 2 - 1, size.height - 1});
+            drawer->FillRectangle({0, size.height / 2, INT32_MAX, INT32_MAX}, Ink, Mode::Copy);
+            drawer->GetScreenShot(shot);
+            drawer->EndPaint();
+            // On both sides of the edges, past the pixels that the scaling mixes, and in the far corners.
+            const std::pair<Point, ZColor> places[]
+                = {{{97, 82}, Ink}, {{97, 77}, Ground}, {{102, 82}, Ground}, {{2, 157}, Ink}, {{197, 157}, Ground}};
+            for (const auto& [place, color] : places) {
+                const uint32_t expected = 0xFF000000 | color.red << 16 | color.green << 8 | color.blue;
+                EXPECT_TRUE(display.waitFor([&] {
+                    return display.screenshot({place.x, place.y, 1, 1}).at({}) == expected;
+                })) << scale
+                    << " at " << place.x << ',' << place.y;
+                EXPECT_LE(GetDistance(shot.GetPixel(place.x, place.y), color), 3);
+            }
+        }
+    }
 }
 
 TEST_F(OpenGL, FramesReachTheScreenAndKeepTheirPicture)

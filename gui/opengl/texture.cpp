@@ -129,6 +129,8 @@ const ZOpenGLTexture* ZOpenGLTexture::Get(const ZAlphaMask& mask)
 
 void ZOpenGLTexture::UploadBitmap(const ZBitmap& bitmap, bool tiled)
 {
+    if (bitmap.IsPalettised())
+        return UploadBitmap(bitmap.InTrueColor(), tiled);
     const ZSize size{bitmap.GetWidth(), bitmap.GetHeight()};
     const ZSize padded = PowersOfTwo(size, 1);
     m_unit = {1.0 / size.width, 1.0 / size.height};

@@ -12,8 +12,8 @@ void ZDrawerToZBitmap::DrawPicture(const char* name, const ZBitmap& source, ZBle
         if (source.IsEmpty())
             return;
         // Drawn onto itself, a picture would change while it is read.
-        if (&source == &target)
-            draw(target, rows, ZBitmap(source));
+        if (&source == &target || source.IsPalettised())
+            draw(target, rows, source.InTrueColor());
         else
             draw(target, rows, source);
     });
@@ -72,7 +72,7 @@ void ZDrawerToZBitmap::BitBlt(
 {
     if (mode == ZBlendMode::Copy) {
         if (m_target)
-            m_target->CopyRect(destination, source, origin);
+            Guard("ZDrawerToZBitmap::BitBlt", [&] { m_target->CopyRect(destination, source, origin); });
         return;
     }
     DrawPicture(

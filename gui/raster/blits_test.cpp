@@ -194,6 +194,32 @@ TEST(Blits, EveryPixelOfATurnedPictureAndOfASector)
     }
 }
 
+TEST(Blits, PalettePictures)
+{
+    ZBitmap source, palettised;
+    source.SetSizePalettised(9, 7);
+    for (int i = 0; i < 63; ++i) {
+        source.GetPalette()[i] = {uint8_t(i * 4), uint8_t(255 - i), 99, uint8_t(i % 2 ? 255 : 100)};
+        source.GetIndexRow(0)[i] = uint8_t(i);
+    }
+    const std::function<void(ZDrawer&, const ZBitmap&)> draws[] = {
+        [](ZDrawer& d, const ZBitmap& s) { d.BitBlt({1, 1, 20, 20}, s, {2, 1}, 255, Copy); },
+        [](ZDrawer& d, const ZBitmap& s) { d.BitBlt({1, 1, 20, 20}, s, {2, 1}, 200, AlphaBlend); },
+        [](ZDrawer& d, const ZBitmap& s) { d.StretchBlt({1, 1, 20, 20}, s, {0, 0, 8, 6}, 255, AlphaBlend); },
+        [](ZDrawer& d, const ZBitmap&) { d.FillCircle({9, 9}, 5, {1, 2, 3, 200}, AlphaBlend); },
+        [](ZDrawer& d, const ZBitmap&) { d.SetPixel({23, 19}, {1, 2, 3, 4}); },
+    };
+    for (const auto& draw : draws) {
+        palettised.SetSizePalettised(24, 20);
+        ZBitmap target(24, 20);
+        ZDrawerToZBitmap toPalettised(&palettised), drawer(&target);
+        draw(toPalettised, source);
+        draw(drawer, source.InTrueColor());
+        ASSERT_FALSE(palettised.IsPalettised());
+        EXPECT_TRUE(std::equal(target.GetPixels(), target.GetPixels() + 24 * 20, palettised.GetPixels()));
+    }
+}
+
 TEST(Blits, Masks)
 {
     ZAlphaMask mask(4, 3);

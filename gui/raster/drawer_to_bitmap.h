@@ -97,7 +97,10 @@ private:
         const ZBlendRows* rows = ZBlendRows::Find(mode);
         if (!m_target || !rows || m_target->GetClipRect().IsEmpty())
             return;
-        Guard(name, [&] { draw(*m_target, *rows); });
+        Guard(name, [&] {
+            m_target->ConvertToTrueColor();
+            draw(*m_target, *rows);
+        });
         m_target->Touch();
     }
     // As above, for draw(target, rows, source).

@@ -62,6 +62,8 @@ void ZDrawerToZBitmap::SetPixel(ZPoint point, ZColor color)
 {
     if (!m_target || !m_target->GetClipRect().Contains(point))
         return;
+    if (m_target->IsPalettised())
+        return FillRectangle({point.x, point.y, point.x, point.y}, color, ZBlendMode::Copy);
     m_target->GetRow(point.y)[point.x] = color;
     m_target->Touch();
 }

@@ -118,6 +118,13 @@ ZTexturedStyles::ZTexturedStyles(const ZStyleSettings& settings)
     Rebuild();
 }
 
+ZTexturedStyles::ZTexturedStyles(const ZTexturedStyles& source)
+    : ZStyles(source)
+    , m_settings(source.m_settings)
+{
+    Rebuild();
+}
+
 ZTexturedStyles::~ZTexturedStyles() = default;
 
 void ZTexturedStyles::SetSettings(const ZStyleSettings& settings)

@@ -9,7 +9,14 @@ class ZLook;
 class ZTexturedStyles : public ZStyles {
 public:
     explicit ZTexturedStyles(const ZStyleSettings& settings = ZStyleSettings());
+    ZTexturedStyles(const ZTexturedStyles& source);
     ~ZTexturedStyles() override;
+
+    Description GetDescription() const override
+    {
+        return {"ZTexturedStyle", "Universal textured style using XML definition"};
+    }
+    std::shared_ptr<ZStyles> Clone() const override { return std::make_shared<ZTexturedStyles>(*this); }
 
     const ZStyleSettings& GetSettings() const { return m_settings; }
     // ZWindows::UpdateStyle then shows them.

@@ -43,6 +43,16 @@ protected:
     const ZPalette colors{ZStyleSettings()};
 };
 
+TEST_F(Style, ACloneHasItsSettingsAndScale)
+{
+    style.SetUserScale(1.5);
+    style.SetSettings(ZStyleSettings(true));
+    const auto clone = std::static_pointer_cast<ZTexturedStyles>(style.Clone());
+    EXPECT_EQ(clone->GetSettings(), style.GetSettings());
+    EXPECT_EQ(clone->ScaleLength(10), 15);
+    EXPECT_EQ(clone->GetDescription().name, "ZTexturedStyle");
+}
+
 class StyleAtScale : public Style, public testing::WithParamInterface<double> {
 protected:
     StyleAtScale() { style.SetUserScale(GetParam()); }

@@ -36,6 +36,9 @@ public:
     virtual void setSizeLimits(Size, Size) { }
     virtual void setIcon(Pixels) { }
     virtual void setOwner(NativeWindow*) { }
+    virtual uintptr_t handle() const { return 0; }
+    virtual void embed(uintptr_t) { }
+    virtual void focusHost() { }
     // Ends the pointer grab and has the manager drag the window from that point of the screen. False when it can't.
     virtual bool startMove(Point) { return false; }
     virtual void cancelMove() { }
@@ -66,10 +69,12 @@ public:
     virtual void grabPointer(WindowId window) = 0;
     virtual PointerState pointer() = 0;
     virtual void warpPointer(Point position) = 0;
-    virtual void setCursor(Cursor cursor) = 0;
+    virtual void setCursor(Cursor cursor, const std::shared_ptr<const CursorPicture>& picture) = 0;
 
     virtual bool setClipboardText(const std::string& text) = 0;
     virtual std::optional<std::string> clipboardText() = 0;
+    virtual bool setClipboardData(const std::string& format, const std::string& bytes) = 0;
+    virtual std::optional<std::string> clipboardData(const std::string& format) = 0;
     virtual Rect workArea(std::optional<Point> near) = 0;
     virtual double scale() = 0;
     // Within which two presses are a double click.

@@ -31,6 +31,12 @@ bool Desktop::isVisible(WindowId id) const
     return state && state->isVisible;
 }
 
+bool Desktop::isEmbedded(WindowId id) const
+{
+    const auto state = find(id);
+    return state && state->isEmbedded;
+}
+
 bool Desktop::belongsTo(WindowId id, WindowId owner) const
 {
     for (auto state = find(id); state; state = find(state->owner))
@@ -88,6 +94,11 @@ void Desktop::activate(WindowId id)
 {
     if (!isVisible(id))
         return;
+    if (const auto state = find(id); !state->takesKeys) {
+        state->native->focusHost();
+        raiseWithOwned(id);
+        return setActive(0);
+    }
     // A popup never has the system's focus: its keys arrive at its owner.
     auto holder = find(id);
     while (holder && holder->isPopup)
@@ -136,8 +147,10 @@ void Desktop::updateGrab()
 void Desktop::updateCursor()
 {
     // The real pointer runs away from where the windows see it, and XWayland moves none that can be seen.
-    if (backend)
-        backend->setCursor(pointer.isRelative() ? Cursor::Hollow : cursor);
+    if (backend && pointer.isRelative())
+        backend->setCursor(Cursor::Hollow, nullptr);
+    else if (backend)
+        backend->setCursor(cursor, cursorPicture);
 }
 
 void Desktop::setHovered(WindowId id)
@@ -219,7 +232,7 @@ void Desktop::routePointer(RawEvent& event, WindowId onlyFor)
             setActive(0);
             if (!active)
                 heir = owner;
-        } else if (target != active) {
+        } else if (target != active && !isEmbedded(target)) {
             pointerOfEvent = {event.position, event.modifiers};
             activate(target);
             pointerOfEvent.reset();
@@ -275,7 +288,7 @@ void Desktop::route(RawEvent event, WindowId onlyFor)
     case Type::FilesDropped:
         if (!isAllowed(event.window) || (event.type == Type::TouchDown && isStray(event, event.window)))
             break;
-        if (event.type == Type::TouchDown && event.window != active)
+        if (event.type == Type::TouchDown && event.window != active && !isEmbedded(event.window))
             activate(event.window);
         sendInput(event.window, event);
         break;
@@ -299,6 +312,7 @@ void closeDisplay()
     desktop.gl = nullptr;
     desktop.pointer = {};
     desktop.cursor = Cursor::Arrow;
+    desktop.cursorPicture = nullptr;
 }
 
 void useBackend(std::unique_ptr<Backend> backend)
@@ -356,9 +370,10 @@ bool warpPointer(Point position)
     return true;
 }
 
-void setCursor(Cursor cursor)
+void setCursor(Cursor cursor, std::shared_ptr<const CursorPicture> picture)
 {
     Desktop::get().cursor = cursor;
+    Desktop::get().cursorPicture = std::move(picture);
     Desktop::get().updateCursor();
 }
 
@@ -370,6 +385,16 @@ bool setClipboardText(const std::string& text)
 std::optional<std::string> clipboardText()
 {
     return hasDisplay() ? Desktop::get().backend->clipboardText() : std::nullopt;
+}
+
+bool setClipboardData(const std::string& format, const std::string& bytes)
+{
+    return hasDisplay() && Desktop::get().backend->setClipboardData(format, bytes);
+}
+
+std::optional<std::string> clipboardData(const std::string& format)
+{
+    return hasDisplay() ? Desktop::get().backend->clipboardData(format) : std::nullopt;
 }
 
 Rect workArea(std::optional<Point> near)

@@ -13,6 +13,8 @@ struct Window::State {
     std::unique_ptr<NativeWindow> native;
     std::function<void(const Event&)> onEvent;
     bool isPopup = false;
+    bool isEmbedded = false;
+    bool takesKeys = true;
     bool isVisible = false;
     bool hasOpenGl = false;
     std::string openGlError;
@@ -32,6 +34,7 @@ struct Desktop {
     std::shared_ptr<Window::State> find(WindowId id) const;
     Window* windowOf(WindowId id) const;
     bool isVisible(WindowId id) const;
+    bool isEmbedded(WindowId id) const;
     // Also true for the owner itself.
     bool belongsTo(WindowId id, WindowId owner) const;
     WindowId visibleOwnerOf(WindowId id) const;
@@ -68,6 +71,7 @@ struct Desktop {
     Modifiers strayPresses = 0; // buttons whose press no window has seen
     std::optional<PointerState> pointerOfEvent;
     Cursor cursor = Cursor::Arrow;
+    std::shared_ptr<const CursorPicture> cursorPicture;
 
 private:
     void raiseWithOwned(WindowId id);

@@ -78,4 +78,6 @@ enum class Cursor {
     DropRefused,
 };
 
+struct CursorPicture;
+
 }

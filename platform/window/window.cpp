@@ -119,6 +119,11 @@ bool Window::isVisible() const
 void Window::setRect(Rect area)
 {
     area = limited(area);
+    // It stays where it is; the event for another place then tells it so.
+    if (m_state->isEmbedded) {
+        std::swap(area.x, m_state->area.x);
+        std::swap(area.y, m_state->area.y);
+    }
     if (area == m_state->area)
         return;
     m_state->native->setRect(area);
@@ -204,6 +209,28 @@ void Window::setOwner(Window* owner)
     m_state->native->setOwner(owner ? owner->m_state->native.get() : nullptr);
     if (owner && owner->m_state->icon.data && !m_state->icon.data)
         setIcon(owner->m_state->icon);
+}
+
+uintptr_t Window::handle() const
+{
+    return m_state->native->handle();
+}
+
+void Window::embed(uintptr_t host, bool takesKeys)
+{
+    m_state->isEmbedded = host != 0;
+    m_state->takesKeys = takesKeys || !host;
+    m_state->native->embed(host);
+}
+
+bool Window::isEmbedded() const
+{
+    return m_state->isEmbedded;
+}
+
+bool Window::takesKeys() const
+{
+    return m_state->takesKeys;
 }
 
 void Window::activate()

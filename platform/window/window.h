@@ -40,6 +40,13 @@ struct Pixels {
     int width = 0, height = 0;
 };
 
+// A shape of one's own for the pointer. Only quite opaque and quite transparent pixels look alike everywhere.
+struct CursorPicture {
+    std::vector<uint32_t> pixels; // as in Pixels
+    Size size;
+    Point hotSpot;
+};
+
 class Window;
 
 struct Event {
@@ -134,6 +141,15 @@ public:
     // destroyed, its own owner takes its place.
     void setOwner(Window* owner);
 
+    // The window's name in the window system.
+    uintptr_t handle() const;
+    // Puts the window into another one, also of another program, at its top left corner; 0 puts it back on the screen.
+    // From then on setRect only resizes it, and a press doesn't activate it by itself. Without keys it is never active:
+    // activate() gives the keys back to the host.
+    void embed(uintptr_t host, bool takesKeys = true);
+    bool isEmbedded() const;
+    bool takesKeys() const;
+
     // Brings a visible window to the front and gives it the keys. Unless it was active already, Deactivated and
     // Activated are sent before this returns. A press on an inactive window activates it before ButtonDown is sent.
     // While the user works in another program the desktop may refuse; a later pump then sends Deactivated.
@@ -163,6 +179,9 @@ private:
     std::shared_ptr<State> m_state;
 };
 
+// For reports.
+inline constexpr const char* SystemDescription = "X11 native window-system";
+
 // Connects if need be.
 bool hasDisplay();
 // All windows must be gone. The next window connects again.
@@ -189,12 +208,15 @@ Modifiers heldModifiers();
 // this point plus the motion since, however many moves were already on their way. False when it can't be done.
 bool warpPointer(Point position);
 
-// The pointer's shape over all windows.
-void setCursor(Cursor cursor);
+// The pointer's shape over all windows: the picture, where there is one that can be shown.
+void setCursor(Cursor cursor, std::shared_ptr<const CursorPicture> picture = nullptr);
 
 // Other programs get the text only while this one pumps.
 bool setClipboardText(const std::string& text);
 std::optional<std::string> clipboardText();
+// The same for bytes in any format, which a name such as "image/png" tells.
+bool setClipboardData(const std::string& format, const std::string& bytes);
+std::optional<std::string> clipboardData(const std::string& format);
 
 // The screen nearest to the point, or the primary one, less the desktop's panels. Empty without a display.
 Rect workArea(std::optional<Point> near = {});

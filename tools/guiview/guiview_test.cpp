@@ -30,10 +30,11 @@ protected:
         m_printed = program.output();
         return program.exitCode().value_or(-1);
     }
-    ZBitmap Photograph(const std::string& options, const std::string& variables = {})
+    ZBitmap Photograph(
+        const std::string& options, const std::string& variables = {}, const std::string& shown = "'" GALLERY "'")
     {
         const std::string path = testing::TempDir() + "gallery.png";
-        EXPECT_EQ(Run("'" GALLERY "' '" + path + "' " + options, variables), 0) << m_printed;
+        EXPECT_EQ(Run(shown + " '" + path + "' " + options, variables), 0) << m_printed;
         ZBitmap picture;
         LoadImageFile(picture, ZString::FromFileName(path));
         return picture;
@@ -78,6 +79,13 @@ TEST_F(GuiView, OpenGlDrawsAsSoftwareDoesWhichStandsInWhereItIsMissing)
     EXPECT_LE(LargestDifference(software, Photograph("--invert", "CORVINTA_GPU=1")), 6);
     EXPECT_EQ(
         LargestDifference(software, Photograph("--invert", "CORVINTA_GPU=1 SDL_OPENGL_LIBRARY=/nowhere/libGL.so")), 0);
+}
+
+TEST_F(GuiView, TheOtherGalleriesAreDrawn)
+{
+    for (const char* shown : {"--dialogs", "--generator"})
+        for (const char* variables : {"CORVINTA_GPU=0", "CORVINTA_GPU=1"})
+            EXPECT_FALSE(Photograph({}, variables, shown).IsEmpty());
 }
 
 TEST_F(GuiView, ADamagedStyleFileGivesTheDefaults)

@@ -10,21 +10,23 @@
 #include "platform/end_request.h"
 #include "platform/main_thread.h"
 #include "tools/guiview/dialog_gallery.h"
+#include "tools/guiview/generator_gallery.h"
 #include <cstdio>
 
 namespace {
 
-constexpr const char* Usage = "guiview FILE.xml|--dialogs [OUT.png] [--scale F] [--invert] [--software]\n"
+constexpr const char* Usage = "guiview FILE.xml|--dialogs|--generator [OUT.png] [--scale F] [--invert] [--software]\n"
                               "\n"
                               "Shows the window that a description makes, or saves its picture. Both need a display;\n"
                               "where there is none, \"xvfb-run guiview ...\" makes one for the picture.\n"
                               "  --dialogs    a window with a button for each dialog instead\n"
+                              "  --generator  the signal generator's waves and bars in their other forms\n"
                               "  --scale F    from 0.4 to 4 times its size\n"
                               "  --invert     in the light colours\n"
                               "  --software   without OpenGL\n";
 
-// Stands in the place of the description.
-constexpr const char* Dialogs = "--dialogs";
+// These stand in the place of the description.
+constexpr const char *Dialogs = "--dialogs", *Generator = "--generator";
 
 struct Options {
     ZStringArray files;
@@ -43,8 +45,8 @@ std::optional<Options> ReadOptions(const ZStringArray& arguments)
             options.invert = true;
         else if (arguments[i] == "--software")
             options.software = true;
-        else if (arguments[i] == Dialogs)
-            options.files.insert(options.files.begin(), Dialogs);
+        else if (arguments[i] == Dialogs || arguments[i] == Generator)
+            options.files.insert(options.files.begin(), arguments[i]);
         else if (arguments[i].StartsWith(u"--"))
             return {};
         else
@@ -55,8 +57,12 @@ std::optional<Options> ReadOptions(const ZStringArray& arguments)
     return isSound ? std::optional(options) : std::nullopt;
 }
 
-std::unique_ptr<ZControl> BuildWindowOfFile(const ZString& path)
+std::unique_ptr<ZControl> BuildWindowOf(const ZString& path)
 {
+    if (path == Dialogs)
+        return BuildDialogGallery();
+    if (path == Generator)
+        return BuildGeneratorGallery();
     ZFileStream file(path);
     try {
         ZXmlItem description;
@@ -96,7 +102,7 @@ int32_t ZGuiView::Run()
     // Nobody closes a box while a picture is taken.
     if (options->files.size() == 2)
         ZGuiServices::Get().showError = nullptr;
-    const auto window = options->files[0] == Dialogs ? BuildDialogGallery() : BuildWindowOfFile(options->files[0]);
+    const auto window = BuildWindowOf(options->files[0]);
     if (!window->HasNativeWindow())
         throw ZException("There is no display for the window. For a picture, xvfb-run makes one.");
     if (options->files.size() == 1) {

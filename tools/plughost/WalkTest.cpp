@@ -66,7 +66,7 @@ std::optional<juce::Point<int>> findText (const juce::Image& screen, const juce:
     return {};
 }
 
-/** Loads a plug-in and uses its editor. Waits for whatever should be on the screen. */
+/** Loads a plug-in and uses its editor. Waits for what should be on the screen, and throws if it doesn't come. */
 class User
 {
 public:
@@ -96,7 +96,7 @@ public:
             return place.has_value();
         });
 
-        return place.value_or (juce::Point<int>());
+        return *place;
     }
 
     void click (const juce::String& text)       { window.click (locate (text)); }
@@ -120,7 +120,8 @@ private:
 
         const auto file = juce::File::getCurrentWorkingDirectory().getChildFile ("walk.png");
         writePicture (file, window.takePictureOfScreen());
-        ADD_FAILURE() << "The screen doesn't show " << what << ". Its picture is " << file.getFullPathName();
+        throw std::runtime_error (("The screen doesn't show " + what + ". Its picture is " + file.getFullPathName())
+                                      .toStdString());
     }
 };
 

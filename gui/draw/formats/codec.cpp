@@ -18,11 +18,15 @@ ZPixelLimit::~ZPixelLimit()
     g_pixelLimit = m_former;
 }
 
-void ZBitmap::SetClaimedSize(int64_t width, int64_t height, const char* message)
+void ZBitmap::SetClaimedSize(int64_t width, int64_t height, const char* message, bool isPalettised)
 {
     if (width < 0 || height < 0 || (height > 0 && width > g_pixelLimit / height))
         throw ZException(message);
-    SetSizeTransparent(width, height);
+    Free();
+    if (isPalettised)
+        SetSizePalettised(width, height);
+    else
+        SetSizeTransparent(width, height);
 }
 
 static void LoadByMark(ZBitmap& bitmap, ZStream& stream)
@@ -68,27 +72,27 @@ void LoadImageFile(ZBitmap& bitmap, const ZString& path)
     }
 }
 
-void ZBitmap::LoadPngFile(const ZString& path)
+void ZBitmap::LoadPngFile(const ZString& path, bool expand)
 {
     ZFileStream file(path);
-    LoadPng(file);
+    LoadPng(file, expand);
 }
 
-void ZBitmap::LoadTgaFile(const ZString& path)
+void ZBitmap::LoadTgaFile(const ZString& path, bool expand)
 {
     ZFileStream file(path);
-    LoadTga(file);
+    LoadTga(file, expand);
 }
 
-void ZBitmap::LoadTiffFile(const ZString& path)
+void ZBitmap::LoadTiffFile(const ZString& path, bool expand)
 {
     ZFileStream file(path);
-    LoadTiff(file);
+    LoadTiff(file, expand);
 }
 
-void ZBitmap::LoadTgaResource(const ZResourceLibrary& library, const ZString& id)
+void ZBitmap::LoadTgaResource(const ZResourceLibrary& library, const ZString& id, bool expand)
 {
-    LoadTga(*library.Open(id));
+    LoadTga(*library.Open(id), expand);
 }
 
 void ZBitmap::SavePngFile(const ZString& path) const

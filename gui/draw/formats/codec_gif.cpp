@@ -1,5 +1,6 @@
 #include "data/stream/stream.h"
 #include "gui/draw/image.h"
+#include <algorithm>
 #include <gif_lib.h>
 #include <memory>
 
@@ -34,7 +35,7 @@ static int FindImage(GifFileType& gif)
     }
 }
 
-void ZBitmap::LoadGif(ZStream& stream)
+void ZBitmap::LoadGif(ZStream& stream, bool expand)
 {
     const auto read = [](GifFileType* gif, GifByteType* bytes, int count) {
         try {
@@ -61,11 +62,15 @@ void ZBitmap::LoadGif(ZStream& stream)
     if (transparent >= 0)
         palette[transparent].alpha = 0;
 
-    SetClaimedSize(gif->Image.Width, gif->Image.Height, Damaged);
+    SetClaimedSize(gif->Image.Width, gif->Image.Height, Damaged, !expand);
+    if (IsPalettised())
+        std::copy_n(palette, 256, GetPalette());
     std::vector<GifPixelType> indexes(static_cast<size_t>(GetWidth()));
     const auto readRow = [&](int32_t y) {
-        if (DGifGetLine(gif.get(), indexes.data(), GetWidth()) == GIF_ERROR)
+        if (DGifGetLine(gif.get(), IsPalettised() ? GetIndexRow(y) : indexes.data(), GetWidth()) == GIF_ERROR)
             throw ZException("Error loading GIF image data.");
+        if (IsPalettised())
+            return;
         ZColor* row = GetRow(y);
         for (const GifPixelType index : indexes)
             *row++ = palette[index];

@@ -1,5 +1,6 @@
 #include "data/stream/stream.h"
 #include "gui/draw/image.h"
+#include <algorithm>
 #include <csetjmp>
 #include <exception>
 #include <png.h>
@@ -56,6 +57,8 @@ struct PngReader : PngJob {
     ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
     int passes = 1;
+    // Each pixel of a row is a byte: an index, or a grey.
+    bool isPalettised = false;
 };
 
 struct PngWriter : PngJob {
@@ -76,7 +79,7 @@ static void OnWarning(png_structp, png_const_charp)
 {
 }
 
-static bool ReadHeader(PngReader& reader)
+static bool ReadHeader(PngReader& reader, bool expand)
 {
     if (setjmp(png_jmpbuf(reader.png)))
         return false;
@@ -92,36 +95,79 @@ static bool ReadHeader(PngReader& reader)
     png_set_option(reader.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
 #endif
     png_read_info(reader.png, reader.info);
-    // Whatever the file holds, rows of blue, green, red, alpha.
-    png_set_expand(reader.png);
     png_set_strip_16(reader.png);
-    png_set_gray_to_rgb(reader.png);
-    png_set_add_alpha(reader.png, 255, PNG_FILLER_AFTER);
-    png_set_bgr(reader.png);
+    // A file of greys that names a transparent one becomes true colour.
+    const int type = png_get_color_type(reader.png, reader.info);
+    const bool isGrey = type == PNG_COLOR_TYPE_GRAY && !png_get_valid(reader.png, reader.info, PNG_INFO_tRNS);
+    reader.isPalettised = !expand && (isGrey || type == PNG_COLOR_TYPE_PALETTE);
+    if (reader.isPalettised) {
+        png_set_packing(reader.png);
+        if (isGrey)
+            png_set_expand_gray_1_2_4_to_8(reader.png);
+    } else {
+        // Whatever the file holds, rows of blue, green, red, alpha.
+        png_set_expand(reader.png);
+        png_set_gray_to_rgb(reader.png);
+        png_set_add_alpha(reader.png, 255, PNG_FILLER_AFTER);
+        png_set_bgr(reader.png);
+    }
     reader.passes = png_set_interlace_handling(reader.png);
     png_read_update_info(reader.png, reader.info);
     return true;
 }
 
-static bool ReadRow(PngReader& reader, ZColor* row)
+static void ReadPalette(const PngReader& reader, ZColor* palette)
+{
+    png_colorp colors;
+    int count;
+    if (!png_get_PLTE(reader.png, reader.info, &colors, &count)) {
+        for (int i = 0; i < 256; ++i)
+            palette[i] = ZColor::Rgb(uint8_t(i), uint8_t(i), uint8_t(i));
+        return;
+    }
+    for (int i = 0; i < count; ++i)
+        palette[i] = ZColor::Rgb(colors[i].red, colors[i].green, colors[i].blue);
+    png_bytep alphas;
+    if (png_get_tRNS(reader.png, reader.info, &alphas, &count, nullptr))
+        for (int i = 0; i < count; ++i)
+            palette[i].alpha = alphas[i];
+}
+
+static bool ReadRow(PngReader& reader, void* row)
 {
     if (setjmp(png_jmpbuf(reader.png)))
         return false;
-    png_read_row(reader.png, reinterpret_cast<png_bytep>(row), nullptr);
+    png_read_row(reader.png, static_cast<png_bytep>(row), nullptr);
     return true;
 }
 
-void ZBitmap::LoadPng(ZStream& stream)
+void ZBitmap::LoadPng(ZStream& stream, bool expand)
 {
     PngReader reader(stream);
     reader.SetUp(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
-    if (!ReadHeader(reader))
+    if (!ReadHeader(reader, expand))
         reader.Fail();
-    SetClaimedSize(png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Failed);
+    SetClaimedSize(png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Failed,
+        reader.isPalettised);
+    if (IsPalettised())
+        ReadPalette(reader, GetPalette());
     for (int pass = 0; pass < reader.passes; ++pass)
         for (int32_t y = 0; y < GetHeight(); ++y)
-            if (!ReadRow(reader, GetRow(y)))
+            if (!ReadRow(reader, IsPalettised() ? static_cast<void*>(GetIndexRow(y)) : GetRow(y)))
                 reader.Fail();
+}
+
+static void WritePalette(PngWriter& writer, const ZColor* palette)
+{
+    png_color colors[256];
+    png_byte alphas[256];
+    for (int i = 0; i < 256; ++i) {
+        colors[i] = {palette[i].red, palette[i].green, palette[i].blue};
+        alphas[i] = palette[i].alpha;
+    }
+    png_set_PLTE(writer.png, writer.info, colors, 256);
+    if (std::any_of(alphas, alphas + 256, [](png_byte alpha) { return alpha != 255; }))
+        png_set_tRNS(writer.png, writer.info, alphas, 256, nullptr);
 }
 
 static bool Write(PngWriter& writer, const ZBitmap& bitmap)
@@ -136,11 +182,15 @@ static bool Write(PngWriter& writer, const ZBitmap& bitmap)
         [](png_structp png) { PngJob::Call(png, [](ZStream& stream) { stream.Flush(); }); });
     png_set_compression_level(writer.png, 9);
     png_set_IHDR(writer.png, writer.info, png_uint_32(bitmap.GetWidth()), png_uint_32(bitmap.GetHeight()), 8,
-        PNG_COLOR_TYPE_RGB_ALPHA, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        bitmap.IsPalettised() ? PNG_COLOR_TYPE_PALETTE : PNG_COLOR_TYPE_RGB_ALPHA, PNG_INTERLACE_NONE,
+        PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    if (bitmap.IsPalettised())
+        WritePalette(writer, bitmap.GetPalette());
     png_set_bgr(writer.png);
     png_write_info(writer.png, writer.info);
     for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
-        png_write_row(writer.png, reinterpret_cast<png_const_bytep>(bitmap.GetRow(y)));
+        png_write_row(writer.png,
+            bitmap.IsPalettised() ? bitmap.GetIndexRow(y) : reinterpret_cast<png_const_bytep>(bitmap.GetRow(y)));
     png_write_end(writer.png, writer.info);
     return true;
 }

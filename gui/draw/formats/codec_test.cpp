@@ -320,6 +320,19 @@ static void Load(ZBitmap& bitmap, std::string_view file)
     LoadImage(bitmap, stream);
 }
 
+static void LoadUnexpanded(ZBitmap& bitmap, std::string_view file)
+{
+    ZMemoryStream stream(file.data(), int64_t(file.size()));
+    if (file.starts_with("\x89PNG"))
+        bitmap.LoadPng(stream, false);
+    else if (file.starts_with("GIF8"))
+        bitmap.LoadGif(stream, false);
+    else if (file.starts_with("II*"))
+        bitmap.LoadTiff(stream, false);
+    else
+        bitmap.LoadTga(stream, false);
+}
+
 namespace {
 struct Sample {
     const char* name;
@@ -359,6 +372,8 @@ static std::vector<Sample> MakeSamples()
     const std::vector<ZColor> greys
         = {ZColor::Rgb(0, 0, 0), ZColor::Rgb(85, 85, 85), ZColor::Rgb(170, 170, 170), ZColor::Rgb(255, 255, 255, 0)};
 
+    std::string mappedTga = TgaHeader(1, 1, 4, 32, Width, Height, 8, 0x20);
+    mappedTga.append(reinterpret_cast<const char*>(greys.data()), 16);
     std::string colors, alphas;
     for (int y = 0; y < Height; ++y)
         for (int x = 0; x < Width; ++x) {
@@ -366,6 +381,7 @@ static std::vector<Sample> MakeSamples()
             colors.append(reinterpret_cast<const char*>(&c), 4);
             // In blocks of 5 rows, each but the first as difference to it.
             alphas += char(y < 5 ? c.alpha : 128);
+            addIndex(x, y, mappedTga);
         }
     const std::string jpeg = MakeJpeg(3, false);
 
@@ -408,6 +424,7 @@ static std::vector<Sample> MakeSamples()
         {"TGA in 32 bits", MakeTga(false, 32), color},
         {"TGA in 24 bits, packed", MakeTga(true, 24), opaque},
         {"TGA in 32 bits, packed", MakeTga(true, 32), color},
+        {"TGA, palette", mappedTga, whiteIsClear},
         {"ZIMG", MakeZimg(Width, Height, 0, 0, Compress(colors)), color},
         {"ZIMG, JPEG", MakeZimg(Width, Height, 0, 1, jpeg), opaque, 3},
         // What follows the JPEG data in its part is skipped.
@@ -416,24 +433,62 @@ static std::vector<Sample> MakeSamples()
     };
 }
 
+static void ExpectSample(const ZBitmap& bitmap, const Sample& sample)
+{
+    ASSERT_EQ(bitmap.GetWidth(), Width);
+    ASSERT_EQ(bitmap.GetHeight(), Height);
+    for (int y = 0; y < Height; ++y)
+        for (int x = 0; x < Width; ++x) {
+            const ZColor actual = bitmap.GetPixel(x, y);
+            const ZColor expected = sample.expected(x, y);
+            const auto isNear = [&](uint8_t a, uint8_t b) { return std::abs(a - b) <= sample.tolerance; };
+            ASSERT_TRUE(actual.alpha == expected.alpha && isNear(actual.red, expected.red)
+                && isNear(actual.green, expected.green) && isNear(actual.blue, expected.blue))
+                << x << ' ' << y << ' ' << actual.ToHexText().ToUtf8() << ", not " << expected.ToHexText().ToUtf8();
+        }
+}
+
 TEST(ImageFiles, WhatOtherProgramsWrite)
 {
     for (const Sample& sample : MakeSamples()) {
         SCOPED_TRACE(sample.name);
         ZBitmap bitmap;
         ASSERT_NO_THROW(Load(bitmap, sample.file));
-        ASSERT_EQ(bitmap.GetWidth(), Width);
-        ASSERT_EQ(bitmap.GetHeight(), Height);
-        for (int y = 0; y < Height; ++y)
-            for (int x = 0; x < Width; ++x) {
-                const ZColor actual = bitmap.GetPixel(x, y);
-                const ZColor expected = sample.expected(x, y);
-                const auto isNear = [&](uint8_t a, uint8_t b) { return std::abs(a - b) <= sample.tolerance; };
-                ASSERT_TRUE(actual.alpha == expected.alpha && isNear(actual.red, expected.red)
-                    && isNear(actual.green, expected.green) && isNear(actual.blue, expected.blue))
-                    << x << ' ' << y << ' ' << actual.ToHexText().ToUtf8() << ", not " << expected.ToHexText().ToUtf8();
-            }
+        ExpectSample(bitmap, sample);
     }
+}
+
+TEST(ImageFiles, PalettesThatAreKept)
+{
+    std::vector<std::string> palettised;
+    for (const Sample& sample : MakeSamples()) {
+        const std::string name = sample.name;
+        if (name.starts_with("JPEG") || name.starts_with("ZIMG"))
+            continue;
+        SCOPED_TRACE(name);
+        ZBitmap bitmap(Width, Height);
+        ASSERT_NO_THROW(LoadUnexpanded(bitmap, sample.file));
+        ExpectSample(bitmap.InTrueColor(), sample);
+        if (!bitmap.IsPalettised())
+            continue;
+        palettised.push_back(name);
+
+        // A saved picture keeps its palette, and the chunk for alpha is there only if something is transparent.
+        ZMemoryStream file;
+        bitmap.SavePng(file);
+        const ZColor* palette = bitmap.GetPalette();
+        const bool isOpaque = std::all_of(palette, palette + 256, [](ZColor color) { return color.alpha == 255; });
+        EXPECT_EQ(file.GetBytes().find("tRNS") == std::string_view::npos, isOpaque);
+        ZBitmap saved;
+        LoadUnexpanded(saved, file.GetBytes());
+        ASSERT_TRUE(saved.IsPalettised());
+        EXPECT_TRUE(std::equal(palette, palette + 256, saved.GetPalette()));
+        EXPECT_TRUE(std::equal(bitmap.GetIndexRow(0), bitmap.GetIndexRow(Height), saved.GetIndexRow(0)));
+    }
+    EXPECT_EQ(palettised,
+        (std::vector<std::string>{"PNG, grey in 2 bits", "PNG, palette in 8 bits", "PNG, palette in 2 bits interlaced",
+            "TIFF, palette", "GIF", "GIF, interlaced", "GIF, two palettes", "GIF, own palette only", "GIF, no palette",
+            "GIF, transparent", "TGA, palette"}));
 }
 
 TEST(ImageFiles, TgaPixels)
@@ -461,10 +516,13 @@ TEST(ImageFiles, TgaPixels)
     for (auto& c : cases) {
         SCOPED_TRACE(c.name);
         ZBitmap bitmap;
-        ASSERT_NO_THROW(Load(bitmap, c.file));
-        const ZColor* pixels = bitmap.GetPixels();
-        EXPECT_EQ(
-            std::vector<ZColor>(pixels, pixels + size_t(bitmap.GetWidth()) * size_t(bitmap.GetHeight())), c.expected);
+        for (const auto load : {Load, LoadUnexpanded}) {
+            ASSERT_NO_THROW(load(bitmap, c.file));
+            bitmap.ConvertToTrueColor();
+            const ZColor* pixels = bitmap.GetPixels();
+            EXPECT_EQ(std::vector<ZColor>(pixels, pixels + size_t(bitmap.GetWidth()) * size_t(bitmap.GetHeight())),
+                c.expected);
+        }
     }
 }
 
@@ -572,6 +630,7 @@ TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
         SCOPED_TRACE(c.name);
         ZBitmap bitmap;
         EXPECT_THROW(Load(bitmap, c.file), ZException);
+        EXPECT_THROW(LoadUnexpanded(bitmap, c.file), ZException);
         // A picture of that size takes 1000.
         EXPECT_LT(PeakMemory() - before, 300);
     }
@@ -595,7 +654,10 @@ TEST(ImageFiles, ThousandsOfDamagedFiles)
                 file.resize(random() % file.size());
             ZBitmap bitmap;
             try {
-                Load(bitmap, file);
+                if (i % 3 == 0)
+                    LoadUnexpanded(bitmap, file);
+                else
+                    Load(bitmap, file);
                 ++loaded;
             } catch (const ZException& exception) {
                 EXPECT_FALSE(exception.GetMessage().IsEmpty());

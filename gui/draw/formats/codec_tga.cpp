@@ -116,28 +116,27 @@ static ZColor ReadPixel(TgaBytes& bytes, const TgaHeader& header, const TgaPalet
 }
 
 // In the file's order. A packet is up to 128 pixels, or one that is repeated; it may go on in the next row.
-static void ReadPixels(TgaBytes& bytes, const TgaHeader& header, std::span<ZColor> pixels)
+template <class Pixel, class ReadPixel>
+static void ReadPixels(TgaBytes& bytes, const TgaHeader& header, std::span<Pixel> pixels, ReadPixel readPixel)
 {
-    const TgaPalette palette = ReadPalette(bytes, header);
-    const auto readPixel = [&] { return ReadPixel(bytes, header, palette); };
     while (!pixels.empty()) {
         const int packet = header.isPacked ? bytes.Next() : 127;
         const size_t count = std::min(size_t(packet & 127) + 1, pixels.size());
         if (packet >= 128)
             std::fill_n(pixels.data(), count, readPixel());
-        else if (header.bits == 32)
-            bytes.Read(pixels.data(), count * sizeof(ZColor));
+        else if (header.bits == 8 * sizeof(Pixel))
+            bytes.Read(pixels.data(), count * sizeof(Pixel));
         else
             std::generate_n(pixels.data(), count, readPixel);
         pixels = pixels.subspan(count);
     }
 }
 
-void ZBitmap::LoadTga(ZStream& stream)
+void ZBitmap::LoadTga(ZStream& stream, bool expand)
 {
     constexpr const char* Corrupt = "TGA image file is corrupt.";
     const TgaHeader header = ReadHeader(stream);
-    SetClaimedSize(header.width, header.height, Corrupt);
+    SetClaimedSize(header.width, header.height, Corrupt, header.hasPalette && !expand);
     if (IsEmpty())
         return;
     if (header.bits != 8 && header.bits != 16 && header.bits != 24 && header.bits != 32)
@@ -146,7 +145,13 @@ void ZBitmap::LoadTga(ZStream& stream)
     TgaBytes bytes(stream);
     for (int i = 0; i < header.idSize; ++i)
         bytes.Next();
-    ReadPixels(bytes, header, m_pixels);
+    const TgaPalette palette = ReadPalette(bytes, header);
+    if (IsPalettised()) {
+        std::copy(palette.begin(), palette.end(), GetPalette());
+        ReadPixels(bytes, header, std::span(m_indexes), [&] { return bytes.Next(); });
+    } else {
+        ReadPixels(bytes, header, std::span(m_pixels), [&] { return ReadPixel(bytes, header, palette); });
+    }
     if (!header.isFromTop)
         FlipVertical();
 }

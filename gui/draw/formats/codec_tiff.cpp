@@ -180,6 +180,12 @@ static void ReadSamples(ZBitmap& bitmap, TIFF* tiff, const TiffFormat& format, c
             if (readBlock(uint32_t(left), uint32_t(top)) < rows * rowSize)
                 source.Fail();
             for (int64_t y = 0; y < rows; ++y) {
+                if (bitmap.IsPalettised()) {
+                    uint8_t* const indexes = bitmap.GetIndexRow(int32_t(top + y)) + left;
+                    for (int64_t x = 0; x < columns; ++x)
+                        indexes[x] = block[size_t(y * rowSize + x * format.samples)];
+                    continue;
+                }
                 ZColor* const pixels = bitmap.GetRow(int32_t(top + y)) + left;
                 for (int64_t x = 0; x < columns; ++x)
                     pixels[x] = format.ToColor(block.data() + y * rowSize + x * format.samples);
@@ -187,7 +193,7 @@ static void ReadSamples(ZBitmap& bitmap, TIFF* tiff, const TiffFormat& format, c
         }
 }
 
-void ZBitmap::LoadTiff(ZStream& stream)
+void ZBitmap::LoadTiff(ZStream& stream, bool expand)
 {
     TiffSource source{stream, stream.GetPosition(), std::clamp<int64_t>(stream.GetSize(), 1 << 16, 1 << 20) << 10};
     const std::unique_ptr<TIFF, void (*)(TIFF*)> file(Open(source), TIFFClose);
@@ -201,10 +207,15 @@ void ZBitmap::LoadTiff(ZStream& stream)
     if (GetField<uint16_t>(tiff, TIFFTAG_PLANARCONFIG) != PLANARCONFIG_CONTIG)
         throw ZException("Only planar TIFF files are supported.");
     const TiffFormat format(tiff);
-    SetClaimedSize(
-        GetField<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), GetField<uint32_t>(tiff, TIFFTAG_IMAGELENGTH), Corrupt);
+    SetClaimedSize(GetField<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), GetField<uint32_t>(tiff, TIFFTAG_IMAGELENGTH), Corrupt,
+        format.photometric == PHOTOMETRIC_PALETTE && !format.hasAlpha && !expand);
     if (IsEmpty())
         throw ZException(Corrupt);
+    if (IsPalettised())
+        for (int i = 0; i < 256; ++i) {
+            const auto channel = [&](int index) { return uint8_t(format.palette[index][i] >> 8); };
+            GetPalette()[i] = ZColor::Rgb(channel(0), channel(1), channel(2));
+        }
     if (format.colors > 0)
         return ReadSamples(*this, tiff, format, source);
 

@@ -47,6 +47,7 @@ void LoadZimgImage(ZBitmap& bitmap, ZStream& stream)
 
 void ZBitmap::DecodeBlockDeltas(int32_t rows)
 {
+    ConvertToTrueColor();
     const int64_t distance = std::max<int64_t>(rows, 0) * GetWidth();
     if (distance == 0)
         return;
@@ -62,6 +63,7 @@ void ZBitmap::DecodeBlockDeltas(int32_t rows)
 
 void ZBitmap::ReadDeltaAlphaPlane(int32_t rows, ZStream& stream)
 {
+    ConvertToTrueColor();
     const auto width = size_t(GetWidth());
     std::vector<uint8_t> alphas(width);
     for (int32_t y = 0; y < GetHeight(); ++y) {

@@ -8,11 +8,21 @@
 void ZBarGraphElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
 {
     constexpr uint8_t BarAlpha = 220;
-    const ZRect inner = ZInsets{1, 1, 1, 1}.Shrink(graph.GetPlotRect());
-    const ZGraphViewRange& view = graph.GetView();
+    const ZRect plot = ZInsets{1, 1, 1, 1}.Shrink(graph.GetPlotRect());
+    // Transposed bars are laid out like upright ones, and then turned into the plot.
+    const ZRect inner = isTransposed ? ZRect::OfSize(plot.Height(), plot.Width()) : plot;
+    const auto toPlot = [&](const ZRect& upright) {
+        if (!isTransposed)
+            return upright;
+        return ZRect{
+            plot.right - upright.bottom, plot.top + upright.left, plot.right - upright.top, plot.top + upright.right};
+    };
+    ZGraphViewRange view = graph.GetView();
+    if (isTransposed)
+        view = {1 - view.maxY, 1 - view.minY, view.minX, view.maxX};
     const double width = inner.Width() / (view.maxX - view.minX), height = inner.Height() / (view.maxY - view.minY);
     const int32_t count = GetCount();
-    const ZClipScope clip(drawer, inner);
+    const ZClipScope clip(drawer, plot);
     if (count <= 0 || width < count || clip.IsEmpty())
         return;
 
@@ -30,8 +40,9 @@ void ZBarGraphElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
         if (column.Intersected(inner).IsEmpty())
             continue;
         const int32_t gap = column.Width() > 2;
-        const ZRect bar{column.left + gap, toRow(GetValue(i)), column.right - gap, toRow(0)};
-        PaintBar(drawer, i, column, WithOrderedCorners(bar), barColor);
+        const ZRect bar{column.left + gap, toRow(GetValue(i)), column.right - gap, toRow(defaultValue)};
+        const ZColor shade = hasTwoShades ? Faded(barColor, i % 2 ? 80 : 100) : barColor;
+        PaintBar(drawer, i, toPlot(column), toPlot(WithOrderedCorners(bar)), shade);
     }
 }
 
@@ -40,15 +51,21 @@ void ZBarGraphElement::PaintBar(ZDrawer& drawer, int32_t, const ZRect&, const ZR
     drawer.FillRectangle(bar, color, ZBlendMode::AlphaBlend);
 }
 
-int32_t ZBarGraphElement::GetIndexAt(int32_t x) const
+ZPointF ZBarGraphElement::ToShares(double x, double y) const
 {
-    const double count = GetCount();
-    return int32_t(std::clamp(std::floor(count * GetMapping().x.ToValue(x)), -1.0, count));
+    const ZPointF shares{GetMapping().x.ToValue(x), GetMapping().y.ToValue(y)};
+    return isTransposed ? ZPointF{1 - shares.y, shares.x} : shares;
 }
 
-double ZBarGraphElement::GetValueAt(double y) const
+int32_t ZBarGraphElement::GetIndexAt(ZPoint point) const
 {
-    double share = std::clamp(GetMapping().y.ToValue(y), 0.0, 1.0);
+    const double count = GetCount();
+    return int32_t(std::clamp(std::floor(count * ToShares(point.x, point.y).x), -1.0, count));
+}
+
+double ZBarGraphElement::GetValueAt(double x, double y) const
+{
+    double share = std::clamp(ToShares(x, y).y, 0.0, 1.0);
     if (quantization >= 2)
         share = std::round(share * (quantization - 1)) / (quantization - 1);
     return std::lerp(minimum, maximum, share);
@@ -80,9 +97,9 @@ bool ZBarGraphElement::OnRightPress(ZGraphEditor& graph, const ZMouseInput& inpu
 {
     if (input.HasOnly(ZModifier::Control) != ZGlobalSettings::Get().rightClickDefault)
         DrawTo(m_strokes[input.touchPoint] = {true, input.point}, input.point);
-    else if (const int32_t index = GetIndexAt(input.point.x); IsBar(index))
+    else if (const int32_t index = GetIndexAt(input.point); IsBar(index))
         ShowParameterMenu(graph, [this, index] {
-            SetValue(index, 0);
+            SetValue(index, float(defaultValue));
             NotifyChange();
         });
     return true;
@@ -92,15 +109,16 @@ bool ZBarGraphElement::OnRightPress(ZGraphEditor& graph, const ZMouseInput& inpu
 void ZBarGraphElement::DrawTo(Stroke& stroke, ZPoint point)
 {
     const ZPoint from = std::exchange(stroke.point, point);
-    const int32_t first = GetIndexAt(from.x), last = GetIndexAt(point.x);
+    const int32_t first = GetIndexAt(from), last = GetIndexAt(point);
     const int32_t distance = std::abs(last - first), direction = last < first ? -1 : 1;
     bool hasChanged = false;
     for (int32_t step = std::min(distance, 1); step <= distance; ++step) {
         const int32_t index = first + step * direction;
         if (!IsBar(index))
             continue;
-        const double y = step == distance ? point.y : std::lerp(from.y, point.y, double(step) / distance);
-        SetValue(index, stroke.isResetting ? 0 : float(GetValueAt(y)));
+        const double way = step == distance ? 1 : double(step) / distance;
+        const double value = GetValueAt(std::lerp(from.x, point.x, way), std::lerp(from.y, point.y, way));
+        SetValue(index, float(stroke.isResetting ? defaultValue : value));
         hasChanged = true;
     }
     if (hasChanged)
@@ -110,9 +128,9 @@ void ZBarGraphElement::DrawTo(Stroke& stroke, ZPoint point)
 void ZBarGraphElement::FineTune(ZGraphEditor& graph, Stroke& stroke, const ZMouseInput& input)
 {
     constexpr double SharePerPixel = 0.001;
-    if (const int32_t index = GetIndexAt(input.point.x); !stroke.tunedBar && IsBar(index))
+    if (const int32_t index = GetIndexAt(input.point); !stroke.tunedBar && IsBar(index))
         stroke.tunedBar = index;
-    const int32_t rise = stroke.point.y - input.point.y;
+    const int32_t rise = isTransposed ? input.point.x - stroke.point.x : stroke.point.y - input.point.y;
     if (!stroke.tunedBar || rise == 0)
         return;
     stroke.point = graph.MoveCursorTo(stroke.point, input.point, input.touchPoint != 0);

@@ -6,10 +6,15 @@
 // right button. OnChange is executed once for each stroke of the pointer, whatever the number of bars that it crossed.
 class ZBarGraphElement : public ZGraphDataElement {
 public:
-    // Bars grow from 0, which is also what a reset gives.
     double minimum = 0, maximum = 1;
+    // The level from which bars grow, and what a reset gives.
+    double defaultValue = 0;
     // From 2 on: the number of levels that drawn values snap to.
     int32_t quantization = 1;
+    // The bars stand one below the other, and grow to the right.
+    bool isTransposed = false;
+    // Every second bar is fainter.
+    bool hasTwoShades = false;
 
     void Paint(ZGraphEditor& graph, ZDrawer& drawer) override;
     bool ProcessEvent(ZGraphEditor& graph, const ZMouseInput& input) override;
@@ -19,7 +24,7 @@ protected:
     virtual int32_t GetCount() const = 0;
     virtual double GetValue(int32_t index) const = 0;
     virtual void SetValue(int32_t index, float value) = 0;
-    // The column is the bar's share of the plot, over its whole height.
+    // The column is the bar's share of the plot, over its whole height, or width.
     virtual void PaintBar(ZDrawer& drawer, int32_t index, const ZRect& column, const ZRect& bar, ZColor color);
 
 private:
@@ -30,10 +35,12 @@ private:
         std::optional<int32_t> tunedBar;
     };
 
-    // -1 and the count stand for all that lies left and right of the bars.
-    int32_t GetIndexAt(int32_t x) const;
+    // Both in 0..1: x along the row of bars, y along a bar.
+    ZPointF ToShares(double x, double y) const;
+    // -1 and the count stand for all that lies before and behind the bars.
+    int32_t GetIndexAt(ZPoint point) const;
     bool IsBar(int32_t index) const { return index >= 0 && index < GetCount(); }
-    double GetValueAt(double y) const;
+    double GetValueAt(double x, double y) const;
     bool OnRightPress(ZGraphEditor& graph, const ZMouseInput& input);
     void DrawTo(Stroke& stroke, ZPoint point);
     void FineTune(ZGraphEditor& graph, Stroke& stroke, const ZMouseInput& input);

@@ -13,6 +13,8 @@ ZOscillatorCustomShape::ZOscillatorCustomShape(ZControl& owner, ZSignalGenerator
     ZEnvelope standard;
     standard.ResetToDefaultCycle();
     graph.GetElement().resetPoints = standard.GetData().points;
+    if (generator.isOscillator)
+        return;
     graph.xAxis.SetBarBeatTicks();
     graph.formatX = [](double x) { return ZFormat("{0.2}", 1 + 4 * x); };
 }

@@ -38,6 +38,9 @@ ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, ZString name)
         child->enableSaveState = false;
 
     m_generator.OnRefresh.AddHandler(this, &ZSignalGeneratorEditor::Refresh);
+    ZShapeData& shape = m_generator.shapeData;
+    for (ZEnvelope* curve : {&shape.envelope, &shape.transform, &shape.amplitudeTransform})
+        curve->OnChange.AddHandler(this, &ZControl::Invalidate);
     UpdateModeStates();
 }
 
@@ -109,8 +112,19 @@ void ZSignalGeneratorEditor::AddPresetsAndRandomizeButtons(ZLayout& layout)
 void ZSignalGeneratorEditor::ApplyChange()
 {
     m_generator.Apply();
+    ReportChange();
+}
+
+void ZSignalGeneratorEditor::ReportChange()
+{
     Invalidate();
     OnChange.ExecuteImmediately({this});
+}
+
+void ZSignalGeneratorEditor::LinkParameter(ZGeneratorSetting setting, ZValueBoundControl& parameter)
+{
+    parameter.LinkToControl(m_normalPage->GetKnob(setting));
+    parameter.Refresh();
 }
 
 void ZSignalGeneratorEditor::UpdateModeStates()

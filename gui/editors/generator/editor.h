@@ -4,6 +4,8 @@
 
 class ZButton;
 class ZHarmonicsPage;
+class ZNormalPage;
+class ZValueBoundControl;
 
 // A signal generator with all that edits it: a page for each of its modes, its presets, and four windows. Every edit is
 // applied to the generator, and then OnChange is executed. The generator's settings are the control's saved state.
@@ -20,6 +22,9 @@ public:
     // Null until the window was opened.
     ZControl* GetSubWindow(SubWindow kind) const { return m_windows[size_t(kind)].get(); }
     void ToggleSubWindow(SubWindow kind);
+    // Binds a host's parameter to the knob of Shape, EnvelopeDepth, StepDepth or Smoothness: from now on they follow
+    // each other.
+    void LinkParameter(ZGeneratorSetting setting, ZValueBoundControl& parameter);
 
     void Refresh() override;
     void Reset() override;
@@ -39,6 +44,8 @@ public:
 
     // Ends an edit. The editor may be gone afterwards.
     void ApplyChange();
+    // The same when the wave has been rebuilt already.
+    void ReportChange();
     // The button toggles the window, and puts it into the documentation.
     void ConnectWindowButton(ZButton& button, SubWindow kind);
     void AddPresetsAndRandomizeButtons(ZLayout& layout);
@@ -53,7 +60,7 @@ private:
 
     ZSignalGenerator m_generator;
     ZPresetManager m_presets;
-    ZControl* m_normalPage;
+    ZNormalPage* m_normalPage;
     ZHarmonicsPage* m_harmonicsPage;
     ZButton* m_normalButton;
     ZButton* m_convertButton;

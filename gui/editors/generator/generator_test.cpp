@@ -1,9 +1,11 @@
 #include "data/tree/xml_item.h"
 #include "gui/controls/button.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/rotator.h"
 #include "gui/controls/value_control.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/global_settings.h"
+#include "gui/describe/unit_links.h"
 #include "gui/dialogs/dialog_services.h"
 #include "gui/dialogs/documentation.h"
 #include "gui/dialogs/file_dialog.h"
@@ -13,6 +15,7 @@
 #include "gui/editors/generator/editor.h"
 #include "gui/editors/generator/harmonics_window.h"
 #include "gui/editors/generator/steps_window.h"
+#include "gui/editors/generator/viewer.h"
 #include "gui/style/textured_styles.h"
 #include "platform/testing/faults.h"
 #include <cmath>
@@ -154,6 +157,92 @@ TEST_F(GeneratorEditor, TheViewerMarksThePlayPositionUnlessThatIsSwitchedOff)
     Click(At(window, {"Position"}));
     EXPECT_EQ(PixelAt(viewer, mark), background);
     ZSignalGenerator::showHighlightPosition = true;
+}
+
+TEST_F(GeneratorEditor, AViewerShowsAnyOscillatorAndMayLeaveThePhaseAlone)
+{
+    auto& viewer = At<ZSignalGeneratorViewer>(m_editor, {"Viewer"});
+    const auto at = [&](double x, double y) { return ZPoint(viewer.GetWidth() * x, viewer.GetHeight() * y); };
+    const ZPoint above = at(0.75, 0.25), below = at(0.75, 0.75);
+    const ZColor background = PixelAt(viewer, above), wave = PixelAt(viewer, below);
+    ASSERT_NE(background, wave);
+    viewer.oscillatorType = ZOscillatorType::SignFlip;
+    viewer.oscillatorParameter = 0.5;
+    viewer.phase = nullptr;
+    viewer.Invalidate();
+    Drag(viewer, {}, {50, 0});
+    DoubleClick(viewer);
+    Wheel(viewer, 1);
+    EXPECT_EQ(m_settings.phase, 0);
+    EXPECT_EQ(Cursor(), ZCursor::Arrow);
+    EXPECT_EQ(PixelAt(viewer, above), wave);
+    EXPECT_EQ(PixelAt(viewer, below), background);
+}
+
+TEST_F(GeneratorEditor, CurvesThatOtherCodeChangesShowAtOnce)
+{
+    ZControl& viewer = At(m_editor, {"Viewer"});
+    ZShapeData& data = m_generator.shapeData;
+    for (ZEnvelope* curve : {&data.envelope, &data.transform, &data.amplitudeTransform}) {
+        TakePainted(viewer);
+        curve->NotifyChange(this);
+        Tick();
+        EXPECT_EQ(TakePainted(viewer).Intersected(viewer.GetRect()), viewer.GetRect());
+    }
+}
+
+TEST_F(GeneratorEditor, AHostsParametersAndTheKnobsFollowEachOther)
+{
+    using enum ZGeneratorSetting;
+    const struct {
+        ZGeneratorSetting setting;
+        const char *panel, *name;
+        double* value;
+    } cases[] = {{Shape, "Shape", "Shape", &m_settings.shape},
+        {EnvelopeDepth, "Custom", "CustomShapeDepth", &m_settings.envelopeDepth},
+        {StepDepth, "Step", "StepDepth", &m_settings.stepDepth},
+        {Smoothness, "Smoothness", "Smooth", &m_settings.smoothness}};
+    for (const auto& [setting, panel, name, value] : cases) {
+        SCOPED_TRACE(name);
+        auto& parameter = Add<ZRotator>("Parameter", std::make_unique<ZPercentParameter>(value, 0, 15));
+        m_editor.LinkParameter(setting, parameter);
+        Tick();
+        auto& knob = At<ZRotator>(m_editor, {panel, name});
+        const int& changes = Count(parameter.OnChange);
+        Turn(knob, 20);
+        EXPECT_GT(changes, 0);
+        MoveTo(m_editor);
+        TakePainted(knob);
+        parameter.SetNormalizedValue(0.01);
+        Tick();
+        EXPECT_EQ(TakePainted(knob).Intersected(knob.GetRect()), knob.GetRect());
+    }
+    const int& changes = Count(At(Window(), {"Parameter"}).OnChange);
+    Click(At(m_editor, {"saw"}));
+    EXPECT_GT(changes, 0);
+}
+
+TEST_F(GeneratorEditor, AnOscillatorHasItsOwnWays)
+{
+    const auto showShape = [this] {
+        auto& window = dynamic_cast<ZOscillatorCustomShape&>(OpenWindow(SubWindow::CustomShape));
+        const ZString text = window.GetGraph().formatX(0.5);
+        m_editor.ToggleSubWindow(SubWindow::CustomShape);
+        return text;
+    };
+    Click(At<ZButton>(m_editor, {"ModeHarmonics"}));
+    const int& requests = Count(m_generator.OnRebuildRequest);
+    for (const bool isOscillator : {false, true}) {
+        m_generator.isOscillator = isOscillator;
+        EXPECT_EQ(showShape(), isOscillator ? "50.0%" : "3.00");
+        const auto before = Wave();
+        const int former = requests;
+        auto& graph = At<ZGraphEditor>(m_editor, {"Magnitudes"});
+        Click(graph, InPlot(graph, isOscillator ? 0.2 : 0.3, 0.8));
+        // The host, which does nothing here, is to rebuild the wave.
+        EXPECT_EQ(requests > former, isOscillator);
+        EXPECT_EQ(Wave() == before, isOscillator);
+    }
 }
 
 TEST_F(GeneratorEditor, HarmonicsAreConvertedDrawnTunedAndReset)
@@ -577,6 +666,50 @@ TEST_F(GeneratorEditor, ItsWindowsGoWithTheEditor)
     delete &m_editor;
     Tick();
     EXPECT_EQ(TopWindow(), &Window());
+}
+
+// Four values of its own.
+struct Bars : ZBarGraphElement {
+    std::array<double, 4> values{0, 1, 0, 1};
+
+    int32_t GetCount() const override { return int32_t(values.size()); }
+    double GetValue(int32_t index) const override { return values[index]; }
+    void SetValue(int32_t index, float value) override { values[index] = value; }
+};
+
+TEST_F(ControlTest, BarsStandOrLieAndGrowFromTheirDefault)
+{
+    for (const bool isTransposed : {false, true}) {
+        SCOPED_TRACE(isTransposed);
+        Bars bars;
+        bars.isTransposed = isTransposed;
+        bars.hasTwoShades = true;
+        bars.defaultValue = 0.5;
+        auto& graph = Add<ZGraphEditor>("Graph");
+        graph.minimalClientSize = {300, 200};
+        graph.AddElement(bars);
+        Open();
+        const auto at = [&](double position, double level) {
+            return isTransposed ? InPlot(graph, level, 1 - position) : InPlot(graph, position, level);
+        };
+        const auto pixel = [&](double position, double level) { return PixelAt(graph, at(position, level)); };
+        EXPECT_EQ(pixel(0.1, 0.25), pixel(0.6, 0.25));
+        EXPECT_EQ(pixel(0.4, 0.75), pixel(0.9, 0.75));
+        EXPECT_EQ(pixel(0.1, 0.75), pixel(0.4, 0.25));
+        EXPECT_NE(pixel(0.1, 0.25), pixel(0.4, 0.75));
+        EXPECT_NE(pixel(0.1, 0.25), pixel(0.1, 0.75));
+
+        Drag(graph, at(0.1, 0.8), at(0.9, 0.8) - at(0.1, 0.8));
+        for (const double value : bars.values)
+            EXPECT_NEAR(value, 0.8, 0.01);
+        KeyDown(ZKey::Control);
+        const double drawn = bars.values[1];
+        Drag(graph, at(0.3, 0.8), isTransposed ? ZPoint{-20, 0} : ZPoint{0, 20});
+        EXPECT_NEAR(bars.values[1], drawn - 0.02, 1e-6);
+        RightClick(graph, at(0.9, 0.8));
+        EXPECT_EQ(bars.values[3], 0.5);
+        KeyUp(ZKey::Control);
+    }
 }
 
 }

@@ -88,7 +88,11 @@ ZGraphEditor& ZHarmonicsPage::AddGraph(ZLayout& layout, const char* name, const 
     graph.AddElement(bars, true);
     bars.OnChange.AddHandler(this, [this, setting] {
         m_generator.NotifySettingChange(setting);
-        m_editor.ApplyChange();
+        if (m_generator.isOscillator)
+            return m_editor.ApplyChange();
+        m_generator.CopySettingsBlock();
+        m_generator.RebuildWave();
+        m_editor.ReportChange();
     });
 
     auto& side = graph.AddLayout<ZSideLayout>(ZSide::Left);

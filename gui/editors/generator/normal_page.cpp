@@ -94,7 +94,7 @@ void ZNormalPage::AddShapePanel(ZLayout& row)
         "them or interpolate between any 2 adjacent shapes using this control.");
     m_controls.Connect(*knob, ZGeneratorSetting::Shape);
     knob->OnMenuRequest.AddHandler(this, &ZNormalPage::OnShapeMenuRequest);
-    m_shapeKnob = knob;
+    m_knobs[size_t(ZGeneratorSetting::Shape)] = knob;
 
     auto& buttons = panel.AddLayout<ZSideLayout>(ZSide::Bottom);
     using enum ZSignalShape;
@@ -118,7 +118,9 @@ void ZNormalPage::AddBlendPanels(ZLayout& row)
         auto& edit = panel.AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZButton>("edit", ZCaption("Edit", icon));
         edit.SetHelpText(editHelp);
         m_editor.ConnectWindowButton(edit, window);
-        panel.SetClientControl(&m_controls.AddKnob(panel, depth));
+        ZControl& knob = m_controls.AddKnob(panel, depth);
+        panel.SetClientControl(&knob);
+        m_knobs[size_t(*depth.reported)] = &knob;
     };
     addBlend({"CustomShapeDepth", "Custom", &settings.envelopeDepth, 0, 1, 0, Percent, EnvelopeDepth,
                  "<name>Custom</name> controls the amount of the custom shape that is blended into the main shape."},
@@ -130,7 +132,7 @@ void ZNormalPage::AddBlendPanels(ZLayout& row)
         ZStdIcon::Radirarirarir, SubWindow::Steps,
         "<name><img icon=analyse> Edit</name> button shows the step sequencer editor.");
 
-    m_controls.AddKnob(row.Add<ZPanel>("Smoothness"),
+    m_knobs[size_t(Smoothness)] = &m_controls.AddKnob(row.Add<ZPanel>("Smoothness"),
         {"Smooth", "Smooth", &settings.smoothness, 0, 1, 0, Percent, Smoothness,
             "<name>Smooth</name> controls the amount of smoothing. Many shapes, especially those produced by the step "
             "sequencer, have rough jagged edges, which may be advantageous, but when used to modulate certain "
@@ -149,9 +151,9 @@ void ZNormalPage::AddBlendPanels(ZLayout& row)
 void ZNormalPage::SetShape(ZSignalShape shape)
 {
     m_generator.settings.shape = double(shape);
-    m_shapeKnob->Refresh();
-    m_generator.NotifySettingChange(ZGeneratorSetting::Shape);
-    m_editor.ApplyChange();
+    ZControl& knob = GetKnob(ZGeneratorSetting::Shape);
+    knob.Refresh();
+    knob.OnChange.ExecuteImmediately({&knob});
 }
 
 void ZNormalPage::OnShapeMenuRequest(ZClickArgs& click)

@@ -8,6 +8,9 @@ class ZNormalPage : public ZPanel {
 public:
     ZNormalPage(ZControl* parent, ZSignalGeneratorEditor& editor);
 
+    // Of the shape, the two depths or the smoothness.
+    ZControl& GetKnob(ZGeneratorSetting setting) const { return *m_knobs.at(size_t(setting)); }
+
 protected:
     void OnStyleChanged() override;
 
@@ -23,7 +26,8 @@ private:
     ZSignalGeneratorEditor& m_editor;
     ZSignalGenerator& m_generator;
     const ZSettingControls m_controls;
-    ZControl* m_shapeKnob;
+    // By their ZGeneratorSetting, which are the first four.
+    std::array<ZControl*, 4> m_knobs;
     ZLayout *m_firstRow, *m_secondRow;
     ZPanel* m_blendPanels;
     ZControl* m_viewer;

@@ -10,10 +10,18 @@ constexpr int32_t Margin = 5;
 
 ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, ZString name, ZSignalGenerator& generator)
     : ZControl(parent, std::move(name), ZControlType::NoBackground)
+    , phase(&generator.settings.phase)
     , m_generator(generator)
 {
     focusByClickOnly = true;
     generator.OnWaveChange.AddHandler(this, [this] { Invalidate(); });
+}
+
+ZCursor ZSignalGeneratorViewer::GetCursorAt(ZPoint point)
+{
+    if (!phase)
+        return ZControl::GetCursorAt(point);
+    return m_dragPoint ? ZCursor::Hollow : ZCursor::SizeHorizontal;
 }
 
 void ZSignalGeneratorViewer::PaintContent(ZDrawer& drawer)
@@ -45,7 +53,7 @@ void ZSignalGeneratorViewer::PaintWave(ZDrawer& drawer, const ZRect& rect, ZColo
     m_wave.UpdateGuards();
     const int32_t count = rect.Width() - 2 * Margin;
     std::vector<float> samples(count);
-    RenderOscillatorBlock(m_wave, ZOscillatorType::Plain, samples.data(), 0, 1.0 / count, 0, 0, count, false);
+    RenderOscillatorBlock(m_wave, oscillatorType, samples.data(), 0, 1.0 / count, oscillatorParameter, 0, count, false);
 
     const int32_t amplitude = (rect.Height() - 2 * Margin) / 2;
     const int32_t zero = rect.bottom - Margin - amplitude;
@@ -56,16 +64,16 @@ void ZSignalGeneratorViewer::PaintWave(ZDrawer& drawer, const ZRect& rect, ZColo
         drawer, points, (rect.top + rect.bottom) / 2, Faded(color, 100), {Faded(color, 200), ScaleLength(2)});
 }
 
-void ZSignalGeneratorViewer::SetPhase(double phase)
+void ZSignalGeneratorViewer::SetPhase(double value)
 {
-    m_generator.settings.phase = std::clamp(phase, -1.0, 1.0);
+    *phase = std::clamp(value, -1.0, 1.0);
     Invalidate();
     OnChange.ExecuteImmediately({this});
 }
 
 bool ZSignalGeneratorViewer::OnMouseDown(const ZMouseInput& input)
 {
-    if (!input.IsLeftButton())
+    if (!phase || !input.IsLeftButton())
         return false;
     m_dragPoint = input.point;
     return true;
@@ -79,7 +87,7 @@ bool ZSignalGeneratorViewer::OnMouseUp(const ZMouseInput& input)
 
 bool ZSignalGeneratorViewer::OnMouseDoubleClick(const ZMouseInput& input)
 {
-    if (!input.IsLeftButton())
+    if (!phase || !input.IsLeftButton())
         return false;
     SetPhase(0);
     return true;
@@ -94,14 +102,14 @@ bool ZSignalGeneratorViewer::OnMouseMove(const ZMouseInput& input)
         return true;
     const int32_t distance = input.point.x - m_dragPoint->x;
     m_dragPoint = MoveCursorTo(*m_dragPoint, input.point, input.touchPoint != 0);
-    SetPhase(m_generator.settings.phase + double(distance) / GetWidth());
+    SetPhase(*phase + double(distance) / GetWidth());
     return true;
 }
 
 bool ZSignalGeneratorViewer::OnMouseWheel(const ZMouseInput& input)
 {
-    if (!input.HasOnly(0))
+    if (!phase || !input.HasOnly(0))
         return false;
-    SetPhase(m_generator.settings.phase + input.GetWheelSteps() * 0.01);
+    SetPhase(*phase + input.GetWheelSteps() * 0.01);
     return true;
 }

@@ -2,13 +2,18 @@
 #include "audio/generator/signal_generator.h"
 #include "gui/core/control.h"
 
-// Shows one period of a generator's wave, as its settings are now. Dragging and the wheel shift the phase, and a double
-// click resets it; each executes OnChange.
+// Shows one period of a generator's wave, as its settings are now and an oscillator plays it. Dragging and the wheel
+// shift the phase, and a double click resets it; each executes OnChange.
 class ZSignalGeneratorViewer : public ZControl {
 public:
     ZSignalGeneratorViewer(ZControl* parent, ZString name, ZSignalGenerator& generator);
 
-    ZCursor GetCursorAt(ZPoint) override { return m_dragPoint ? ZCursor::Hollow : ZCursor::SizeHorizontal; }
+    // What the user shifts, at first that of the generator. Null for a viewer that only shows.
+    double* phase;
+    ZOscillatorType oscillatorType = ZOscillatorType::Plain;
+    double oscillatorParameter = 0;
+
+    ZCursor GetCursorAt(ZPoint point) override;
 
 protected:
     ZSize GetContentMinimalSize() override { return {1, ScaleLength(92)}; }
@@ -23,7 +28,7 @@ protected:
 
 private:
     void PaintWave(ZDrawer& drawer, const ZRect& rect, ZColor color);
-    void SetPhase(double phase);
+    void SetPhase(double value);
 
     ZSignalGenerator& m_generator;
     ZWavetable m_wave;

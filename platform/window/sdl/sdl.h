@@ -19,6 +19,8 @@ class SdlDisplay;
 // A window manager carries out requests later and step by step. For this long after a request, a place or focus other
 // than the one asked for is taken for such a step, and not reported.
 constexpr auto SettleTime = std::chrono::milliseconds(300);
+// For this long we wait for another program that has to answer.
+constexpr auto AnswerTime = std::chrono::seconds(2);
 
 class SdlWindow : public NativeWindow {
 public:
@@ -39,6 +41,9 @@ public:
     void setSizeLimits(Size least, Size most) override;
     void setIcon(Pixels icon) override;
     void setOwner(NativeWindow* owner) override;
+    uintptr_t handle() const override { return xWindow; }
+    void embed(uintptr_t host) override;
+    void focusHost() override;
     bool startMove(Point pressed) override;
     void cancelMove() override;
     bool makeGlCurrent() override;
@@ -61,6 +66,7 @@ public:
 private:
     void askManager(const char* request, std::initializer_list<long> values);
     void writeSizeHints();
+    XWindow topLevelWindow() const;
     void expectArea();
     Size catchUpWithSize();
     void send(Pixels picture, Rect area);
@@ -69,6 +75,7 @@ private:
     SdlDisplay& m_display;
     ::Display* const m_x;
     const bool m_isPopup;
+    XWindow m_host = 0;
     Visual* m_visual = nullptr;
     int m_depth = 0;
     bool m_takesOurPixels = false; // as they are
@@ -98,9 +105,11 @@ public:
     void grabPointer(WindowId window) override;
     PointerState pointer() override;
     void warpPointer(Point position) override;
-    void setCursor(Cursor cursor) override;
+    void setCursor(Cursor cursor, const std::shared_ptr<const CursorPicture>& picture) override;
     bool setClipboardText(const std::string& text) override;
     std::optional<std::string> clipboardText() override;
+    bool setClipboardData(const std::string& format, const std::string& bytes) override;
+    std::optional<std::string> clipboardData(const std::string& format) override;
     Rect workArea(std::optional<Point> near) override;
     double scale() override { return m_scale; }
     uint32_t doubleClickMs() override;
@@ -111,6 +120,8 @@ public:
     bool hasWindowManager() const;
     bool managerSupports(const char* feature) const;
     void requestFocus(WindowId id);
+    // To another program's window. No event follows.
+    void leaveFocus(XWindow window);
     RawEvent& queue(Event::Type type, const SdlWindow* window);
 
     ::Display* const x;
@@ -150,6 +161,7 @@ private:
     void translateText(const char* text);
     void translateTouch(const SDL_TouchFingerEvent& event);
     void translateDrop(const SDL_DropEvent& event);
+    void answerClipboardRequest(const XSelectionRequestEvent& request);
     RawEvent& queuePointer(Event::Type type, const XPointerEvent& from);
     RawEvent& queueKey(Event::Type type);
 
@@ -172,12 +184,17 @@ private:
     WindowId m_grabWanted = 0;
     WindowId m_grab = 0;
 
-    XWindow m_clipboardHolder = 0; // SDL's window that offers our text
-    std::string m_clipboardText;
+    XWindow m_clipboardHolder = 0; // SDL's window that offers our text, or the next one
+    XWindow m_dataHolder = 0;
+    Atom m_clipboardFormat = 0;
+    std::string m_clipboardBytes;
 
     Cursor m_cursor = Cursor::Arrow;
     bool m_isCursorReset = false;
     SDL_Cursor* m_cursors[SDL_NUM_SYSTEM_CURSORS] = {};
+    std::shared_ptr<const CursorPicture> m_cursorPicture;
+    std::shared_ptr<const CursorPicture> m_madePicture; // of the cursor below
+    SDL_Cursor* m_pictureCursor = nullptr;
 };
 
 Modifiers modifiersOfXState(unsigned state);

@@ -1,11 +1,11 @@
 #include "platform/window/sdl/sdl.h"
+#include <algorithm>
 #include <poll.h>
 
 namespace platform::window {
 
 namespace {
 
-constexpr auto AnswerTime = std::chrono::seconds(2);
 constexpr size_t MaxTextBytes = 256 << 20;
 
 std::string utf8OfLatin1(const std::string& text)
@@ -22,8 +22,7 @@ std::string utf8OfLatin1(const std::string& text)
     return result;
 }
 
-// Fetches the text from the program that holds it. SDL's own reader gives nothing for a long text, which comes in
-// pieces.
+// Fetches what another program holds. SDL's own reader gives nothing for a long text, which comes in pieces.
 class ClipboardReader {
 public:
     explicit ClipboardReader(SdlDisplay& display)
@@ -36,10 +35,10 @@ public:
     }
     ~ClipboardReader() { XDestroyWindow(m_x, m_window); }
 
-    std::optional<std::string> read()
+    // In the first of the forms that the program has.
+    std::optional<std::string> read(std::initializer_list<Atom> forms)
     {
-        // Old programs refuse UTF-8.
-        for (const Atom form : {m_display.atom("UTF8_STRING"), XA_STRING}) {
+        for (const Atom form : forms) {
             XConvertSelection(m_x, m_display.atom("CLIPBOARD"), form, m_property, m_window, CurrentTime);
             XEvent event;
             if (!waitFor(SelectionNotify, event))
@@ -51,21 +50,22 @@ public:
         return {};
     }
 
+    // The answer may be in another form than the one that was asked for.
+    Atom form() const { return m_form; }
+
 private:
     std::optional<std::string> receive()
     {
         std::string text;
-        Atom type = takePiece(text);
-        // The answer may be another form than the one that was asked for. STRING is Latin-1.
-        const auto toUtf8 = [&] { return type == XA_STRING ? utf8OfLatin1(text) : text; };
-        if (type != m_display.atom("INCR"))
-            return toUtf8();
+        m_form = takePiece(text);
+        if (m_form != m_display.atom("INCR"))
+            return text;
         // Taking a piece asks for the next; an empty one is the last.
         XEvent event;
         while (text.size() < MaxTextBytes && waitFor(PropertyNotify, event)) {
             const size_t before = text.size();
-            if (event.xproperty.state == PropertyNewValue && (type = takePiece(text)) && text.size() == before)
-                return toUtf8();
+            if (event.xproperty.state == PropertyNewValue && (m_form = takePiece(text)) && text.size() == before)
+                return text;
         }
         return {};
     }
@@ -100,6 +100,7 @@ private:
     ::Display* const m_x;
     const XWindow m_window;
     const Atom m_property;
+    Atom m_form = 0;
 };
 
 }
@@ -109,16 +110,66 @@ bool SdlDisplay::setClipboardText(const std::string& text)
     if (SDL_SetClipboardText(text.c_str()) != 0)
         return false;
     m_clipboardHolder = XGetSelectionOwner(x, atom("CLIPBOARD"));
-    m_clipboardText = text;
+    m_clipboardFormat = atom("UTF8_STRING");
+    m_clipboardBytes = text;
     return true;
 }
 
 std::optional<std::string> SdlDisplay::clipboardText()
 {
     const XWindow holder = XGetSelectionOwner(x, atom("CLIPBOARD"));
-    if (!holder)
-        return {};
-    return holder == m_clipboardHolder ? m_clipboardText : ClipboardReader(*this).read();
+    if (!holder || holder == m_clipboardHolder)
+        return clipboardData("UTF8_STRING");
+    ClipboardReader reader(*this);
+    // Old programs refuse UTF-8. STRING is Latin-1.
+    const auto text = reader.read({atom("UTF8_STRING"), XA_STRING});
+    return text && reader.form() == XA_STRING ? utf8OfLatin1(*text) : text;
+}
+
+bool SdlDisplay::setClipboardData(const std::string& format, const std::string& bytes)
+{
+    // An answer goes to the other program in one request, whose size X limits, mostly to 16 MB.
+    constexpr size_t RequestHead = 32;
+    if (bytes.size() + RequestHead > size_t(std::max(XExtendedMaxRequestSize(x), XMaxRequestSize(x))) * 4)
+        return false;
+    if (!m_dataHolder)
+        m_dataHolder = XCreateSimpleWindow(x, DefaultRootWindow(x), 0, 0, 1, 1, 0, 0, 0);
+    XSetSelectionOwner(x, atom("CLIPBOARD"), m_dataHolder, CurrentTime);
+    m_clipboardHolder = m_dataHolder;
+    m_clipboardFormat = atom(format.c_str());
+    m_clipboardBytes = bytes;
+    return XGetSelectionOwner(x, atom("CLIPBOARD")) == m_dataHolder;
+}
+
+std::optional<std::string> SdlDisplay::clipboardData(const std::string& format)
+{
+    const XWindow holder = XGetSelectionOwner(x, atom("CLIPBOARD"));
+    if (holder && holder != m_clipboardHolder)
+        return ClipboardReader(*this).read({atom(format.c_str())});
+    return holder && m_clipboardFormat == atom(format.c_str()) ? std::optional(m_clipboardBytes) : std::nullopt;
+}
+
+void SdlDisplay::answerClipboardRequest(const XSelectionRequestEvent& request)
+{
+    const Atom formats[] = {atom("TARGETS"), m_clipboardFormat};
+    XEvent answer{};
+    answer.xselection = {.type = SelectionNotify,
+        .requestor = request.requestor,
+        .selection = request.selection,
+        .target = request.target,
+        // Old programs name none.
+        .property = request.property ? request.property : request.target,
+        .time = request.time};
+    if (request.target == formats[0])
+        XChangeProperty(x, request.requestor, answer.xselection.property, XA_ATOM, 32, PropModeReplace,
+            reinterpret_cast<const unsigned char*>(formats), 2);
+    else if (request.target == m_clipboardFormat)
+        XChangeProperty(x, request.requestor, answer.xselection.property, m_clipboardFormat, 8, PropModeReplace,
+            reinterpret_cast<const unsigned char*>(m_clipboardBytes.data()), int(m_clipboardBytes.size()));
+    else
+        answer.xselection.property = 0;
+    XSendEvent(x, request.requestor, False, NoEventMask, &answer);
+    XFlush(x);
 }
 
 }

@@ -229,6 +229,15 @@ void SdlDisplay::requestFocus(WindowId id)
     m_focusCheckTime = m_focusSettledTime = Clock::now() + SettleTime;
 }
 
+void SdlDisplay::leaveFocus(XWindow window)
+{
+    if (!std::exchange(m_focus, 0))
+        return;
+    m_isFocusPending = false;
+    XSetInputFocus(x, window, RevertToParent, CurrentTime);
+    XFlush(x);
+}
+
 void SdlDisplay::checkFocus()
 {
     const auto now = Clock::now();
@@ -299,14 +308,31 @@ void SdlDisplay::warpPointer(Point position)
     XFlush(x);
 }
 
-void SdlDisplay::setCursor(Cursor cursor)
+void SdlDisplay::setCursor(Cursor cursor, const std::shared_ptr<const CursorPicture>& picture)
 {
-    if (std::exchange(m_cursor, cursor) != cursor)
-        applyCursor();
+    if (cursor == m_cursor && picture == m_cursorPicture)
+        return;
+    m_cursor = cursor;
+    m_cursorPicture = picture;
+    applyCursor();
 }
 
 void SdlDisplay::applyCursor()
 {
+    if (m_cursorPicture && m_madePicture != m_cursorPicture) {
+        m_madePicture = m_cursorPicture;
+        const auto& [pixels, size, hotSpot] = *m_cursorPicture;
+        SDL_FreeCursor(m_pictureCursor);
+        SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(const_cast<uint32_t*>(pixels.data()), size.width,
+            size.height, 32, size.width * 4, SDL_PIXELFORMAT_ARGB8888);
+        m_pictureCursor = SDL_CreateColorCursor(surface, hotSpot.x, hotSpot.y);
+        SDL_FreeSurface(surface);
+    }
+    if (m_cursorPicture && m_pictureCursor) {
+        SDL_ShowCursor(SDL_ENABLE);
+        SDL_SetCursor(m_pictureCursor);
+        return;
+    }
     const SDL_SystemCursor kind = systemCursorOf(m_cursor);
     if (!m_cursors[kind])
         m_cursors[kind] = SDL_CreateSystemCursor(kind);

@@ -162,6 +162,10 @@ void SdlDisplay::translateX(const XEvent& event)
         queue(Type::Paint, window).area = {event.xexpose.x, event.xexpose.y, event.xexpose.width, event.xexpose.height};
         m_isFocusChanged |= m_isFocusPending;
         break;
+    case SelectionRequest:
+        if (event.xselectionrequest.owner == m_dataHolder)
+            answerClipboardRequest(event.xselectionrequest);
+        break;
     case ConfigureNotify:
         if (window)
             window->noteConfigured();

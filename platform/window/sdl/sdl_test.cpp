@@ -377,6 +377,87 @@ TEST_P(RealWindows, ShareTheClipboardWithOtherPrograms)
     }
 }
 
+TEST_P(RealWindows, ShareBytesOfAnyFormatWithOtherPrograms)
+{
+    const std::string bytes = std::string("\0\xFFPNG", 5) + std::string(2'000'000, 'x');
+    ASSERT_TRUE(setClipboardData("image/png", bytes));
+    EXPECT_TRUE(clipboardData("image/png") == bytes);
+    EXPECT_EQ(clipboardText(), std::nullopt);
+    const auto read = [&](const char* target) {
+        Program reader({"sh", "-c", "exec xclip -selection clipboard -o -t $0 2>/dev/null", target});
+        EXPECT_TRUE(display.waitFor([&] { return reader.exitCode().has_value(); }));
+        return reader.output();
+    };
+    EXPECT_TRUE(read("image/png") == bytes);
+    EXPECT_EQ(read("TARGETS"), "TARGETS\nimage/png\n");
+    EXPECT_EQ(read("UTF8_STRING"), "");
+    EXPECT_FALSE(setClipboardData("image/png", std::string(100'000'000, 'x')));
+
+    const std::string file = ::testing::TempDir() + "clipboard.png";
+    std::ofstream(file) << bytes << "!";
+    Program writer({"sh", "-c", "exec xclip -selection clipboard -t image/png -quiet \"$0\" 2>/dev/null", file});
+    EXPECT_TRUE(display.waitFor([&] { return clipboardData("image/png") == bytes + "!"; }));
+    ASSERT_TRUE(setClipboardText("text"));
+    EXPECT_EQ(clipboardData("image/png"), std::nullopt);
+}
+
+TEST_P(RealWindows, ShowAnyPictureAsThePointer)
+{
+    const auto picture = std::make_shared<CursorPicture>(CursorPicture{{0xFF102030, 0, 0, 0xFFFFFFFF}, {2, 2}, {1, 0}});
+    const auto shows = [&](const CursorPicture& expected) {
+        return display.waitFor([&] {
+            const CursorPicture shown = display.cursorPicture();
+            return shown.pixels == expected.pixels && shown.hotSpot == expected.hotSpot;
+        });
+    };
+    display.moveTo({150, 150});
+    setCursor(Cursor::Cross);
+    pump();
+    const CursorPicture cross = display.cursorPicture();
+    setCursor(Cursor::Cross, picture);
+    EXPECT_TRUE(shows(*picture));
+    setCursor(Cursor::Cross);
+    EXPECT_TRUE(shows(cross));
+}
+
+TEST_P(RealWindows, LieInAnotherProgramsWindow)
+{
+    const auto host = display.openOtherWindow("host", {500, 300, 300, 250});
+    for (const bool takesKeys : {true, false}) {
+        SCOPED_TRACE(takesKeys);
+        main->embed(host.id, takesKeys);
+        ASSERT_TRUE(display.waitFor([&] { return main->rect().position() == host.area.position(); }));
+        main->setRect({0, 0, 300, 150});
+        EXPECT_EQ(main->rect(), (Rect{500, 300, 300, 150}));
+        display.focusNothing();
+        ASSERT_TRUE(display.waitFor([] { return !activeWindow(); }));
+        take();
+        display.click({510, 320}, takesKeys ? Button::Left : Button::Right);
+        EXPECT_TRUE(hears({takesKeys ? "main down 10,20" : "main right down 10,20"}));
+        EXPECT_EQ(activeWindow(), nullptr);
+        main->activate();
+        EXPECT_EQ(activeWindow(), takesKeys ? main.get() : nullptr);
+        if (takesKeys) {
+            display.pressKey(Key::F1);
+            EXPECT_TRUE(hears({"main key 112"}));
+        }
+    }
+    // A menu takes the keys for as long as it is open.
+    auto menu = open("menu", {550, 350, 100, 100}, main.get(), true);
+    menu->activate();
+    display.pressKey(Key::F2);
+    EXPECT_TRUE(hears({"menu key 113"}));
+    menu = nullptr;
+    EXPECT_TRUE(hasFocus("host"));
+
+    display.placeWindow(host, {600, 300, 300, 250});
+    ASSERT_TRUE(liesAt("host", {600, 300, 300, 250}));
+    display.moveTo({610, 320});
+    EXPECT_TRUE(hears({"main moved 600,300", "main move 10,20"}));
+    main->embed(0);
+    EXPECT_TRUE(liesAt("main", {600, 300, 300, 150}));
+}
+
 TEST_P(RealWindows, TakeTextAndSettingsFromOldAndNewDesktops)
 {
     display.offerLatin1Text("Gr\xFC\xDF"

@@ -1,6 +1,7 @@
 #include "platform/window/sdl/sdl.h"
 #include <algorithm>
 #include <bit>
+#include <thread>
 #include <utility>
 
 namespace platform::window {
@@ -80,7 +81,10 @@ void SdlWindow::setRect(Rect area)
     // Some window managers keep a window on the screen, and judge the new position by the old size.
     if (area.width < before.width || area.height < before.height)
         XResizeWindow(m_x, xWindow, std::min(area.width, before.width), std::min(area.height, before.height));
-    XMoveResizeWindow(m_x, xWindow, area.x, area.y, area.width, area.height);
+    if (m_host)
+        XResizeWindow(m_x, xWindow, area.width, area.height);
+    else
+        XMoveResizeWindow(m_x, xWindow, area.x, area.y, area.width, area.height);
     XFlush(m_x);
     expectArea();
 }
@@ -114,7 +118,7 @@ void SdlWindow::setSizeLimits(Size least, Size most)
 
 void SdlWindow::expectArea()
 {
-    if (m_isVisible && !m_isPopup)
+    if (m_isVisible && !m_isPopup && !m_host)
         m_checkTime = Clock::now() + SettleTime;
 }
 
@@ -149,6 +153,8 @@ void SdlWindow::readManagerState()
 
 bool SdlWindow::setMaximised(bool maximised)
 {
+    if (m_host)
+        return true;
     if (m_isPopup || !m_display.hasWindowManager()) {
         m_isMaximised = false;
         return !maximised;
@@ -176,7 +182,7 @@ void SdlWindow::askManager(const char* request, std::initializer_list<long> valu
 
 bool SdlWindow::startMove(Point pressed)
 {
-    if (m_isPopup || !m_display.managerSupports("_NET_WM_MOVERESIZE")
+    if (m_isPopup || m_host || !m_display.managerSupports("_NET_WM_MOVERESIZE")
         || !(m_display.pointer().modifiers & Modifier::LeftButton))
         return false;
     // From here on every new place is the user's.
@@ -219,9 +225,54 @@ void SdlWindow::setIcon(Pixels icon)
 void SdlWindow::setOwner(NativeWindow* owner)
 {
     if (owner)
-        XSetTransientForHint(m_x, xWindow, static_cast<SdlWindow*>(owner)->xWindow);
+        XSetTransientForHint(m_x, xWindow, static_cast<SdlWindow*>(owner)->topLevelWindow());
     else
         XDeleteProperty(m_x, xWindow, XA_WM_TRANSIENT_FOR);
+}
+
+// The one that the window manager knows: for an embedded window its host's.
+XWindow SdlWindow::topLevelWindow() const
+{
+    XWindow window = m_host ? m_host : xWindow;
+    while (m_host && m_display.readProperty(window, "WM_STATE").empty()) {
+        XWindow root, parent = 0, *children = nullptr;
+        unsigned count;
+        if (!XQueryTree(m_x, window, &root, &parent, &children, &count))
+            break;
+        XFree(children);
+        if (parent == root)
+            break;
+        window = parent;
+    }
+    return window;
+}
+
+void SdlWindow::embed(uintptr_t host)
+{
+    m_host = host;
+    if (m_isVisible)
+        XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
+    // A window manager would take back a window that it hasn't let go of.
+    const auto isManaged = [&] {
+        const auto state = m_display.readProperty(xWindow, "WM_STATE");
+        return !state.empty() && state[0] != WithdrawnState;
+    };
+    for (const auto end = Clock::now() + AnswerTime; isManaged() && Clock::now() < end;)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    if (host)
+        XReparentWindow(m_x, xWindow, host, 0, 0);
+    else
+        XReparentWindow(m_x, xWindow, DefaultRootWindow(m_x), m_area.x, m_area.y);
+    if (m_isVisible)
+        XMapRaised(m_x, xWindow);
+    XFlush(m_x);
+    m_checkTime = main_thread::Forever;
+    m_isConfigured = true;
+}
+
+void SdlWindow::focusHost()
+{
+    m_display.leaveFocus(topLevelWindow());
 }
 
 void SdlWindow::raise()
@@ -240,7 +291,7 @@ bool SdlWindow::takeFocus()
     XWindowAttributes attributes;
     if (!XGetWindowAttributes(m_x, xWindow, &attributes) || attributes.map_state != IsViewable)
         return false;
-    const bool hasManager = m_display.hasWindowManager();
+    const bool hasManager = !m_host && m_display.hasWindowManager();
     // A box that comes while the user types in another program must not get those keys.
     if (hasManager && m_display.isInBackground) {
         askManager(

@@ -125,15 +125,29 @@ public:
         queue(Type::PointerMoved);
     }
 
-    void setCursor(Cursor newCursor) override { cursor = newCursor; }
-    bool setClipboardText(const std::string& text) override { return (m_clipboard = text).has_value(); }
-    std::optional<std::string> clipboardText() override { return m_clipboard; }
+    void setCursor(Cursor newCursor, const std::shared_ptr<const CursorPicture>& picture) override
+    {
+        cursor = newCursor;
+        cursorPicture = picture;
+    }
+    bool setClipboardText(const std::string& text) override { return setClipboardData("text", text); }
+    std::optional<std::string> clipboardText() override { return clipboardData("text"); }
+    bool setClipboardData(const std::string& format, const std::string& bytes) override
+    {
+        m_clipboard = {format, bytes};
+        return true;
+    }
+    std::optional<std::string> clipboardData(const std::string& format) override
+    {
+        return format == m_clipboard.first ? std::optional(m_clipboard.second) : std::nullopt;
+    }
     Rect workArea(std::optional<Point>) override { return {0, 0, m_size.width, m_size.height}; }
     double scale() override { return m_scale; }
 
     Stack stack;
     PointerState state;
     Cursor cursor = Cursor::Arrow;
+    std::shared_ptr<const CursorPicture> cursorPicture;
     uint32_t timeMs = 0;
 
 private:
@@ -143,7 +157,7 @@ private:
     uint32_t m_warps = 0;
     WindowId m_focus = 0;
     WindowId m_touched = 0;
-    std::optional<std::string> m_clipboard;
+    std::pair<std::string, std::string> m_clipboard; // format and bytes
 };
 
 ScriptedDesktop::ScriptedDesktop(Size screen, double scale)
@@ -302,6 +316,11 @@ std::vector<Rect> ScriptedDesktop::takePresented(const Window& window)
 Cursor ScriptedDesktop::cursor() const
 {
     return m_screen->cursor;
+}
+
+std::shared_ptr<const CursorPicture> ScriptedDesktop::cursorPicture() const
+{
+    return m_screen->cursorPicture;
 }
 
 Point ScriptedDesktop::pointer() const

@@ -49,6 +49,7 @@ public:
     // The areas presented since this was last asked.
     std::vector<Rect> takePresented(const Window& window);
     Cursor cursor() const;
+    std::shared_ptr<const CursorPicture> cursorPicture() const;
     Point pointer() const;
 
 private:

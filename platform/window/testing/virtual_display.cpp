@@ -4,6 +4,7 @@
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
+#include <X11/extensions/Xfixes.h>
 #include <X11/extensions/Xrandr.h>
 #include <algorithm>
 #include <csignal>
@@ -453,6 +454,28 @@ void VirtualDisplay::disconnect(const Shown& window)
 {
     XKillClient(m_server->x, window.id);
     m_server->sync();
+}
+
+VirtualDisplay::Shown VirtualDisplay::openOtherWindow(const std::string& title, Rect area)
+{
+    ::Display* x = m_server->x;
+    const XWindow window
+        = XCreateSimpleWindow(x, DefaultRootWindow(x), area.x, area.y, area.width, area.height, 0, 0, 0);
+    XClassHint classHint{const_cast<char*>("other"), const_cast<char*>("Other")};
+    XSizeHints sizeHints{.flags = USPosition | USSize | PWinGravity, .win_gravity = StaticGravity};
+    Xutf8SetWMProperties(x, window, title.c_str(), nullptr, nullptr, 0, &sizeHints, nullptr, &classHint);
+    XChangeProperty(x, window, m_server->atom("_NET_WM_NAME"), m_server->atom("UTF8_STRING"), 8, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(title.data()), int(title.size()));
+    XMapWindow(x, window);
+    m_server->sync();
+    return waitForWindow(title);
+}
+
+CursorPicture VirtualDisplay::cursorPicture() const
+{
+    const std::unique_ptr<XFixesCursorImage, decltype(&XFree)> image(XFixesGetCursorImage(m_server->x), XFree);
+    return {{image->pixels, image->pixels + image->width * image->height}, {image->width, image->height},
+        {image->xhot, image->yhot}};
 }
 
 void VirtualDisplay::setScreens(const std::vector<Rect>& screens)

@@ -95,6 +95,10 @@ public:
     void maximise(const Shown& window);
     // Cuts the window's program off, as the end of the session does.
     void disconnect(const Shown& window);
+    // Of another program, with the place that it has got.
+    Shown openOtherWindow(const std::string& title, Rect area);
+    // The pointer as the user sees it.
+    CursorPicture cursorPicture() const;
     // As an old program does, which refuses any other form.
     void offerLatin1Text(const std::string& text);
     // As the desktop's settings do.

@@ -480,7 +480,7 @@ TEST (Needle, HoldsItsPeakAndThenLetsItFall)
 {
     GRMeterVU needle;
     needle.setGainDb (-5);
-    needle.updatePeak();
+    needle.updatePeaks();
     needle.setGainDb (0);
 
     const struct { int frames; float peakDb; } steps[] = {
@@ -490,9 +490,72 @@ TEST (Needle, HoldsItsPeakAndThenLetsItFall)
     for (const auto& [frames, peakDb] : steps)
     {
         for (int i = 0; i < frames; ++i)
-            needle.updatePeak();
+            needle.updatePeaks();
 
         EXPECT_NEAR (needle.getPeakAngle(), 60 - 20 * peakDb, 0.01) << frames;
+    }
+}
+
+TEST (Needle, SwingsFromEitherSideAndAsFarAsTheScale)
+{
+    const struct { float sweep; bool fromRight; float range, gain, angle; } cases[] = {
+        { 120, true,  6, 0.5f, 70 },    { 120, true,  6, -3, 0 },   { 120, true,  6, -6, -60 },
+        { 100, false, 8, 0, -50 },      { 100, false, 8, -2, -25 }, { 100, false, 8, -8, 50 }
+    };
+
+    for (const auto& c : cases)
+    {
+        GRMeterScaleVU dialScale;
+        GRMeterVU needles;
+
+        for (auto* view : std::initializer_list<DialView*> { &dialScale, &needles })
+        {
+            view->setRange (c.range);
+            view->setSweep (c.sweep, c.fromRight);
+        }
+
+        needles.setGainDb (c.gain, 1);
+        EXPECT_FLOAT_EQ (needles.getNeedleAngle (1), c.angle) << &c - cases;
+        EXPECT_FLOAT_EQ (dialScale.getMarkAngle (-c.gain), c.angle) << &c - cases;
+        EXPECT_FLOAT_EQ (needles.getNeedleAngle (0), dialScale.getMarkAngle (0)) << &c - cases;
+    }
+}
+
+TEST (MeterBackground, StepsAsItsModeSays)
+{
+    using enum GRMeterBackground::StepMode;
+
+    // Of three ranges. In the title strip, only the middle is the title.
+    const struct
+    {
+        GRMeterBackground::StepMode mode;
+        int index;
+        juce::Point<int> click;
+        float wheel;
+        const char* heard;
+    }
+    cases[] = {
+        { none,     1, { 100, 100 },  0.2f, "" },           { none,     1, { 100, 20 },  -0.2f, "" },
+        { wrapping, 1, { 100, 100 },  0.2f, "1 1 " },       { wrapping, 1, { 300, 100 }, -0.2f, "1 -1 " },
+        { wrapping, 2, { 300, 100 },  0.2f, "-2 -2 " },     { wrapping, 0, { 100, 100 }, -0.2f, "1 2 " },
+        { byHalves, 2, { 100, 100 },  0.2f, "1 1 " },       { byHalves, 0, { 300, 100 }, -0.2f, "-1 -1 " },
+        { wrapping, 1, { 31, 20 },    0.0f, "title " },     { byHalves, 1, { 29, 20 },    0.0f, "" }
+    };
+
+    for (const auto& c : cases)
+    {
+        juce::String heard;
+        GRMeterBackground background;
+        background.onRangeStep = [&] (int step) { heard << step << " "; };
+        background.onModeClick = [&] { heard << "title "; };
+        background.stepMode = c.mode;
+        background.setSelectedIndex (c.index, 3);
+        background.setScale (1.5f);
+        background.setSize (393, 264);
+
+        background.mouseDown (makeEvent (background, left).withNewPosition (c.click));
+        turnWheel (background, c.wheel);
+        EXPECT_EQ (heard, c.heard) << &c - cases;
     }
 }
 

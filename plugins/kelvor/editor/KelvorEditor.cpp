@@ -278,7 +278,7 @@ void KelvorEditor::timerThreadCallback()
         showGain (meters.gain);
     }
 
-    needle.updatePeak();
+    needle.updatePeaks();
     VeldenhausEditor::timerThreadCallback();
 }
 

@@ -1,4 +1,4 @@
-// Colours, keys and text boxes. The knobs are drawn in Knobs.cpp.
+// Colours, keys and texts. The knobs are drawn in Knobs.cpp.
 #include "kelvor/lookandfeel/LookAndFeels.h"
 #include "kelvor/lookandfeel/Shading.h"
 #include "qelt/editor/lookandfeel/Colours.h"
@@ -31,6 +31,16 @@ LookAndFeelGreyButton::LookAndFeelGreyButton()
         { juce::TextButton::buttonColourId,                 0xff252525 },
         { juce::TextButton::buttonOnColourId,               0xff282828 },
         { juce::TextButton::textColourOnId,                 0xff575757 },
+    });
+}
+
+LookAndFeelNakedButton::LookAndFeelNakedButton()
+{
+    setColours (*this, {
+        { juce::TextButton::buttonColourId,                 0xffffffff },
+        { juce::TextButton::buttonOnColourId,               0xffffffff },
+        { juce::TextButton::textColourOnId,                 0xffffffff },
+        { juce::Slider::thumbColourId,                      0xffffffff },
     });
 }
 
@@ -116,15 +126,37 @@ void LookAndFeelCustom::drawButtonShape (juce::Graphics& g, const juce::Button& 
     }
 }
 
-void LookAndFeelCustom::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool, bool isDown)
+void LookAndFeelCustom::drawKeyText (juce::Graphics& g, const juce::Button& button, int top, int height) const
 {
-    drawButtonShape (g, button, button.getToggleState() || isDown);
-
     const auto colour = button.findColour (juce::ToggleButton::textColourId);
     g.setColour (button.getToggleState() ? colour : colour.withAlpha (juce::uint8 (0x99)));
     g.setFont (getSemiBoldFont (13 * scale));
-    g.drawFittedText (button.getButtonText(), cut (5.5f), cut (0.5f), button.getWidth() - cut (10.5f),
-                      button.getHeight() - cut (2.5f), juce::Justification::centred, 3);
+    g.drawFittedText (button.getButtonText(), cut (5.5f), top, button.getWidth() - cut (10.5f), height,
+                      juce::Justification::centred, 3);
+}
+
+void LookAndFeelCustom::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&, bool,
+                                              bool isDown)
+{
+    drawButtonShape (g, button, button.getToggleState() || isDown);
+}
+
+void LookAndFeelCustom::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    drawKeyText (g, button, cut (4.5f), button.getHeight() - cut (8.5f));
+}
+
+void LookAndFeelCustom::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool, bool isDown)
+{
+    drawButtonShape (g, button, button.getToggleState() || isDown);
+    drawKeyText (g, button, cut (0.5f), button.getHeight() - cut (2.5f));
+}
+
+void LookAndFeelNakedButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    g.setFont (getRegularFont (14));
+    g.setColour (button.findColour (juce::TextButton::textColourOnId));
+    g.drawFittedText (button.getButtonText(), getButtonTextArea (button), juce::Justification::topRight, 2);
 }
 
 //==============================================================================
@@ -173,16 +205,50 @@ juce::Label* LookAndFeelCustom::createSliderTextBox (juce::Slider& slider)
 
 void LookAndFeelCustom::drawLabel (juce::Graphics& g, juce::Label& label)
 {
-    drawRecessedField (g, label.getLocalBounds().toFloat(), scale);
+    const auto drawText = [&] (juce::Colour colour, juce::Rectangle<int> area)
+    {
+        g.setColour (dimIfDisabled (colour, label));
+        g.drawFittedText (label.getText(), area, label.getJustificationType(), 1, 1.0f);
+    };
+
+    const auto area = label.getLocalBounds();
+    const auto colour = label.findColour (juce::Label::textColourId);
+
+    if (! label.isEditable())
+    {
+        g.setFont (getRegularFont (13 * scale));
+        drawText (juce::Colour (0x80000000), area.withTrimmedBottom (cut (3.5f) + 1).translated (0, cut (1.5f)));
+        return drawText (colour, area.withTrimmedBottom (1));
+    }
+
+    drawRecessedField (g, area.toFloat(), scale);
+    g.setFont (getRegularFont (14 * scale));
 
     // The old text would shine through the editor.
-    if (label.isBeingEdited())
-        return;
+    if (! label.isBeingEdited())
+        drawText (colour, area.translated (0, cut (-1.5f)));
+}
 
-    g.setColour (dimIfDisabled (label.findColour (juce::Label::textColourId), label));
-    g.setFont (getRegularFont (14 * scale));
-    g.drawFittedText (label.getText(), label.getLocalBounds().translated (0, cut (-1.5f)),
-                      label.getJustificationType(), 1, 1.0f);
+void LookAndFeelNakedButton::drawLabel (juce::Graphics& g, juce::Label& label)
+{
+    const auto border = label.getBorderSize();
+    g.setFont (getSemiBoldFont (14 * scale));
+    drawShadowedText (g, label.getText(), label.getLocalBounds().reduced (border.getLeft(), border.getTop()).withY (1),
+                      dimIfDisabled (label.findColour (juce::Label::textColourId), label),
+                      { dimIfDisabled (juce::Colour (0x80000000), label), 1, 1 }, label.getJustificationType(), 1,
+                      1.0f);
+}
+
+void LookAndFeelCustom::drawComboBox (juce::Graphics& g, int width, int height, bool, int, int, int, int,
+                                      juce::ComboBox&)
+{
+    drawRecessedField (g, juce::Rectangle (width, height).toFloat(), scale);
+}
+
+void LookAndFeelCustom::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
+{
+    label.setBounds (box.getLocalBounds().withTrimmedBottom (1));
+    label.setFont (getComboBoxFont (box));
 }
 
 //==============================================================================
@@ -197,6 +263,11 @@ void LookAndFeelCustom::getIdealPopupMenuItemSize (const juce::String& text, boo
     const auto font = getRegularFont (14 * scale);
     height = ! isSeparator ? juce::roundToInt (1.5f * font.getHeight()) : standardHeight > 0 ? standardHeight / 2 : 10;
     width = isSeparator ? 50 : font.getStringWidth (text) + 2 * height;
+}
+
+void LookAndFeelCustom::drawMenuBarBackground (juce::Graphics& g, int, int, bool, juce::MenuBarComponent& bar)
+{
+    g.fillAll (bar.findColour (juce::PopupMenu::backgroundColourId));
 }
 
 } // namespace qelt::kelvor

@@ -12,7 +12,22 @@ using Transform = juce::AffineTransform;
 void DialView::setRange (float decibels)
 {
     rangeDb = decibels;
+    resized();
     repaint();
+}
+
+void DialView::setSweep (float degrees, bool fromRight)
+{
+    sweepDegrees = degrees;
+    startsAtRight = fromRight;
+    resized();
+    repaint();
+}
+
+float DialView::getAngleOf (float reductionDb) const
+{
+    const float angle = sweepDegrees * (0.5f - reductionDb / rangeDb);
+    return startsAtRight ? angle : -angle;
 }
 
 Area DialView::getDialArea() const
@@ -34,8 +49,8 @@ struct Graduation
 
 static constexpr Graduation graduations[]
 {
-    { 2, 0.5f, "42" },  { 3, 0.5f, "42" },  { 4, 1, "43" },         { 6, 1, "43" },         { 9, 3, "444" },
-    { 12, 2, "42" },    { 18, 3, "422" },   { 24, 6, "424242" },    { 32, 8, "42224222" }
+    { 2, 0.5f, "42" },  { 3, 0.5f, "42" },  { 4, 1, "43" },     { 6, 1, "43" },         { 8, 2, "4242" },
+    { 9, 3, "444" },    { 12, 2, "42" },    { 18, 3, "422" },   { 24, 6, "424242" },    { 32, 8, "42224222" }
 };
 
 void GRMeterScaleVU::setTexts (const Texts& newTexts)
@@ -89,7 +104,7 @@ void GRMeterScaleVU::paint (juce::Graphics& g)
     const auto fading = radialGradient ({ float (middle), 0 }, { float (middle), float (getHeight()) },
                                         { { 0, scaleColour }, { 0.9, scaleColour },
                                           { 1, scaleColour.withAlpha (0.0f) } });
-    const float arcEnd = degreesToRadians (sweepDegrees / 2 + (showsTotalGain ? 20 : 0));
+    const float arcEnd = degreesToRadians (getSweep() / 2 + (showsTotalGain ? 20 : 0));
     juce::Path arc;
     arc.addPieSegment (getDialArea().reduced (25 * scale), -arcEnd, arcEnd, 0.992f);
     g.setGradientFill (fading);
@@ -158,21 +173,24 @@ void GRMeterScaleVU::drawNumber (juce::Graphics& g, float decibels) const
 }
 
 //==============================================================================
-void GRMeterVU::setRange (float decibels)
+void GRMeterVU::setChannelVisible (int channel, bool shouldBeVisible)
 {
-    DialView::setRange (decibels);
-    updateGeometry();
+    channels[size_t (channel)].isVisible = shouldBeVisible;
+    repaint();
 }
 
-void GRMeterVU::setGainDb (float gain)
+void GRMeterVU::setGainDb (float gain, int channel)
 {
-    if (std::abs (gain + reductionDb) > 0.01f)
+    if (auto& reductionDb = channels[size_t (channel)].reductionDb; std::abs (gain + reductionDb) > 0.01f)
     {
         reductionDb = -gain;
-        updateGeometry();
+        updateGeometry (channel);
     }
 
-    if (reductionDb <= getRange())
+    if (channel > 0)
+        return;
+
+    if (channels[0].reductionDb <= getRange())
     {
         overRangeCount = overRangeRepeatFrames;
     }
@@ -183,30 +201,52 @@ void GRMeterVU::setGainDb (float gain)
     }
 }
 
-void GRMeterVU::updatePeak()
+void GRMeterVU::updatePeaks()
 {
     constexpr int holdFrames = 80;
     constexpr float fallDbPerFrame = 0.075f;
-    const float before = peakDb;
 
-    if (reductionDb >= peakDb)
+    for (int i = 0; i < maxChannels; ++i)
     {
-        peakDb = reductionDb;
-        peakHoldCount = 0;
-    }
-    else if (peakDb > 0 && ++peakHoldCount > holdFrames)
-    {
-        peakDb = juce::jmax (reductionDb, peakDb - fallDbPerFrame);
-    }
+        auto& channel = channels[size_t (i)];
+        const float before = channel.peakDb;
 
-    if (peakDb != before)
-        updateGeometry();
+        if (channel.reductionDb >= channel.peakDb)
+        {
+            channel.peakDb = channel.reductionDb;
+            channel.peakHoldCount = 0;
+        }
+        else if (channel.peakDb > 0 && ++channel.peakHoldCount > holdFrames)
+        {
+            channel.peakDb = juce::jmax (channel.reductionDb, channel.peakDb - fallDbPerFrame);
+        }
+
+        if (channel.peakDb != before)
+            updateGeometry (i);
+    }
 }
 
-juce::Path GRMeterVU::makeNeedle (float baseHalfWidth, float shoulderHalfWidth) const
+float GRMeterVU::getNeedleAngle (int channel) const
 {
+    return getAngleOf (juce::jmin (channels[size_t (channel)].reductionDb, getRange()));
+}
+
+float GRMeterVU::getPeakAngle (int channel) const
+{
+    return getAngleOf (juce::jmin (channels[size_t (channel)].peakDb, getRange()));
+}
+
+void GRMeterVU::resized()
+{
+    for (int i = 0; i < maxChannels; ++i)
+        updateGeometry (i);
+}
+
+juce::Path GRMeterVU::makeNeedle (int channel, float baseHalfWidth, float shoulderHalfWidth) const
+{
+    // Each needle is 9 pixels shorter than the one before it, at every scale.
     const auto area = getNeedleArea();
-    const float tip = -area.getHeight() / 2 / scale;
+    const float tip = (9 * float (channel) - area.getHeight() / 2) / scale;
 
     juce::Path path;
     path.startNewSubPath (-baseHalfWidth, -10);
@@ -216,43 +256,58 @@ juce::Path GRMeterVU::makeNeedle (float baseHalfWidth, float shoulderHalfWidth) 
     path.lineTo (baseHalfWidth, -10);
     path.lineTo (0, -10.4f);
     path.closeSubPath();
-    path.applyTransform (Transform::scale (scale).rotated (degreesToRadians (getNeedleAngle()))
+    path.applyTransform (Transform::scale (scale).rotated (degreesToRadians (getNeedleAngle (channel)))
                              .translated (area.getCentre()));
     return path;
 }
 
-void GRMeterVU::updateGeometry()
+void GRMeterVU::updateGeometry (int index)
 {
-    const auto repaintShapes = [this]
+    auto& channel = channels[size_t (index)];
+    const auto repaintShapes = [&]
     {
-        repaint (needle.getBounds().getUnion (peakArc.getBounds()).getSmallestIntegerContainer());
+        repaint (channel.needle.getBounds().getUnion (channel.peakArc.getBounds()).getSmallestIntegerContainer());
     };
 
     repaintShapes();
-    needle = makeNeedle (2, 1.4f);
-    highlight = makeNeedle (0.8f, 0.28f);
-    peakArc.clear();
-    peakArc.addPieSegment (getNeedleArea().reduced (7.5f * scale), degreesToRadians (getAngleOf (0)),
-                           degreesToRadians (getPeakAngle()), 0.97f);
+    channel.needle = makeNeedle (index, 2, 1.4f);
+    channel.highlight = makeNeedle (index, 0.8f, 0.28f);
+    channel.peakArc.clear();
+    channel.peakArc.addPieSegment (getNeedleArea().reduced ((6.3f * float (index) + 7.5f) * scale),
+                                   degreesToRadians (getAngleOf (0)), degreesToRadians (getPeakAngle (index)), 0.97f);
     repaintShapes();
 }
 
 void GRMeterVU::paint (juce::Graphics& g)
 {
-    const juce::Colour meterColour (0xe6ff2a2a);
     const auto area = getNeedleArea();
-
-    g.setColour (meterColour.withAlpha (juce::uint8 (0x66)));
-    g.fillPath (peakArc);
-
-    // The needle comes out of the dark around its pivot.
-    for (const auto& [path, colour] : { std::pair (&needle, meterColour), { &highlight, meterColour.brighter (0.3f) } })
+    const auto forEachVisible = [this] (auto&& draw)
     {
-        g.setGradientFill (radialGradient (area.getCentre(), area.getTopLeft(),
-                                           { { 0, colour.withAlpha (0.0f) }, { 0.21, colour.withAlpha (0.0f) },
-                                             { 0.55, colour }, { 1, colour } }));
-        g.fillPath (*path);
-    }
+        for (size_t i = 0; i < channels.size(); ++i)
+            if (channels[i].isVisible)
+                draw (channels[i], withBrightness (0xe6ff2a2a, i % 2 == 0 ? 1.0f : 0.65f));
+    };
+
+    forEachVisible ([&] (const Channel& channel, juce::Colour colour)
+    {
+        g.setColour (colour.withAlpha (juce::uint8 (0x66)));
+        g.fillPath (channel.peakArc);
+    });
+
+    // The needles come out of the dark around their pivot, and are brightest at their tips.
+    forEachVisible ([&] (const Channel& channel, juce::Colour needleColour)
+    {
+        for (const auto& [path, colour] : { std::pair (&channel.needle, needleColour),
+                                            { &channel.highlight, needleColour.brighter (0.3f) } })
+        {
+            const auto tipColour = colour.withMultipliedBrightness (2);
+            g.setGradientFill (radialGradient (area.getCentre(), area.getTopLeft(),
+                                               { { 0, colour.withAlpha (0.0f) },
+                                                 { longNeedleFade ? 0.32 : 0.21, colour.withAlpha (0.0f) },
+                                                 { 0.55, colour }, { 0.7, tipColour }, { 1, tipColour } }));
+            g.fillPath (*path);
+        }
+    });
 }
 
 //==============================================================================
@@ -373,19 +428,26 @@ void VUBackground::paint (juce::Graphics& g)
 }
 
 //==============================================================================
+void GRMeterBackground::setSelectedIndex (int index, int newNumItems)
+{
+    selectedIndex = index;
+    numItems = newNumItems;
+    repaint();
+}
+
 void GRMeterBackground::mouseDown (const juce::MouseEvent& e)
 {
     if (e.mods.isRightButtonDown())
         return onMenuClick (e);
 
-    if (! e.mods.isLeftButtonDown())
+    if (! e.mods.isLeftButtonDown() || stepMode == StepMode::none)
         return;
 
     const auto titleStrip = getLocalBounds().withHeight (int (0.23f * float (getHeight())));
 
     if (! titleStrip.contains (e.getPosition()))
-        onRangeStep (e.x < getWidth() / 2 ? 1 : -1);
-    else if (titleStrip.reduced (20, 10).contains (e.getPosition()))
+        step (stepMode == StepMode::wrapping || e.x < getWidth() / 2 ? 1 : -1);
+    else if (titleStrip.reduced (scaled (20), scaled (10)).contains (e.getPosition()))
         onModeClick();
 }
 
@@ -393,8 +455,41 @@ void GRMeterBackground::mouseWheelMove (const juce::MouseEvent&, const juce::Mou
 {
     const common::HostGesture::WheelNotch notch;
 
-    if (isEnabled() && wheel.deltaY != 0.0f)
-        onRangeStep ((wheel.deltaY > 0) != wheel.isReversed ? 1 : -1);
+    if (isEnabled() && wheel.deltaY != 0.0f && stepMode != StepMode::none)
+        step ((wheel.deltaY > 0) != wheel.isReversed ? 1 : -1);
+}
+
+void GRMeterBackground::step (int change)
+{
+    const int next = selectedIndex + change;
+
+    if (stepMode == StepMode::wrapping && ! juce::isPositiveAndBelow (next, numItems))
+        change = (next < 0 ? numItems - 1 : 0) - selectedIndex;
+
+    onRangeStep (change);
+}
+
+void GRMeterBackground::mouseMove (const juce::MouseEvent& e)
+{
+    setHint (arrowColour.isTransparent() || ! getLocalBounds().contains (e.getPosition()) ? 0
+             : e.y < getHeight() / 2 ? -1 : 1);
+}
+
+void GRMeterBackground::setHint (int newHint)
+{
+    if (std::exchange (hint, newHint) != newHint)
+        repaint();
+}
+
+void GRMeterBackground::paint (juce::Graphics& g)
+{
+    if (hint == 0 || ! juce::isPositiveAndBelow (selectedIndex + hint, numItems))
+        return;
+
+    g.setColour (arrowColour);
+    g.setFont (getSemiBoldFont (float (scaled (20))));
+    g.drawSingleLineText (hint < 0 ? "-" : "+", scaled (17), hint < 0 ? scaled (19) : getHeight() - scaled (11),
+                          juce::Justification::right);
 }
 
 } // namespace qelt::kelvor

@@ -12,20 +12,23 @@ class DialView : public ScalableComp
 public:
     DialView()                                  { setInterceptsMouseClicks (false, false); }
 
-    /** The reduction at the left end. */
-    virtual void setRange (float decibels);
+    /** The reduction at the far end. */
+    void setRange (float decibels);
     float getRange() const                      { return rangeDb; }
+
+    /** The angle between no reduction and the whole range, and the side on which it begins. */
+    void setSweep (float degrees, bool fromRight);
 
     /** A square around the pivot, which lies just below the component. */
     juce::Rectangle<float> getDialArea() const;
 
 protected:
-    static constexpr float sweepDegrees = 120;
-
-    float getAngleOf (float reductionDb) const  { return sweepDegrees * (0.5f - reductionDb / rangeDb); }
+    float getSweep() const                      { return sweepDegrees; }
+    float getAngleOf (float reductionDb) const;
 
 private:
-    float rangeDb = 6;
+    float rangeDb = 6, sweepDegrees = 120;
+    bool startsAtRight = true;
 };
 
 //==============================================================================
@@ -63,37 +66,52 @@ private:
 };
 
 //==============================================================================
-/** The needle, and an arc that holds its peak. It has no ballistics: the engine smooths what it reports. */
+/** A needle for each channel, and an arc that holds its peak. There are no ballistics: the engine smooths what it
+    reports. */
 class GRMeterVU : public DialView
 {
 public:
-    /** Called when the reduction leaves the range, and again on every 26th gain for as long as it stays outside. */
+    static constexpr int maxChannels = 4;
+
+    /** Called when the first channel's reduction leaves the range, and again on every 26th gain for as long as it stays
+        outside. */
     std::function<void()> onRangeExceeded;
 
-    void setRange (float decibels) override;
+    /** Whether the needles come out of the dark further from their pivot. */
+    bool longNeedleFade = false;
+
+    /** Only the first channel is visible from the beginning. */
+    void setChannelVisible (int channel, bool);
 
     /** Negative for a reduction. */
-    void setGainDb (float);
+    void setGainDb (float, int channel = 0);
 
     /** Advances the peak hold by one frame. */
-    void updatePeak();
+    void updatePeaks();
 
-    float getNeedleAngle() const                { return getAngleOf (juce::jmin (reductionDb, getRange())); }
-    float getPeakAngle() const                  { return getAngleOf (juce::jmin (peakDb, getRange())); }
+    float getNeedleAngle (int channel = 0) const;
+    float getPeakAngle (int channel = 0) const;
 
     void paint (juce::Graphics&) override;
-    void resized() override                     { updateGeometry(); }
+    void resized() override;
 
 private:
     static constexpr int overRangeRepeatFrames = 25;
 
-    juce::Rectangle<float> getNeedleArea() const        { return getDialArea().reduced (float (scaled (22))); }
-    juce::Path makeNeedle (float baseHalfWidth, float shoulderHalfWidth) const;
-    void updateGeometry();
+    struct Channel
+    {
+        bool isVisible = false;
+        float reductionDb = 0, peakDb = 0;
+        int peakHoldCount = 0;
+        juce::Path needle, highlight, peakArc;
+    };
 
-    float reductionDb = 0, peakDb = 0;
-    int peakHoldCount = 0, overRangeCount = overRangeRepeatFrames;
-    juce::Path needle, highlight, peakArc;
+    juce::Rectangle<float> getNeedleArea() const        { return getDialArea().reduced (float (scaled (22))); }
+    juce::Path makeNeedle (int channel, float baseHalfWidth, float shoulderHalfWidth) const;
+    void updateGeometry (int index);
+
+    std::array<Channel, maxChannels> channels { Channel { .isVisible = true } };
+    int overRangeCount = overRangeRepeatFrames;
 };
 
 //==============================================================================
@@ -119,17 +137,42 @@ private:
 };
 
 //==============================================================================
-/** Lies unseen on the meter and takes the mouse. The title switches the mode; the left half and the wheel turned up
-    ask for a wider range, the right half for a narrower one. */
-class GRMeterBackground : public juce::Component
+/** Lies on the meter and takes the mouse. The title switches the mode; a click beside it and the wheel ask for another
+    range. */
+class GRMeterBackground : public ScalableComp
 {
 public:
+    enum class StepMode
+    {
+        none,           // only the menu opens
+        wrapping,       // a click asks for the next range, and after the last for the first
+        byHalves        // a click in the left half asks for the next range, one in the right half for the previous one
+    };
+
     std::function<void()> onModeClick;
     std::function<void (int step)> onRangeStep;
     std::function<void (const juce::MouseEvent&)> onMenuClick;
 
+    StepMode stepMode = StepMode::byHalves;
+
+    /** Unless it is transparent, "-" or "+" stands at the left edge while the mouse is over the upper or lower half. */
+    juce::Colour arrowColour;
+
+    /** Which range is selected, and how many there are. Only wrapping and the two signs need it. */
+    void setSelectedIndex (int index, int numItems);
+
     void mouseDown (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override           { setHint (0); }
+    void paint (juce::Graphics&) override;
+
+private:
+    void step (int change);
+    void setHint (int);
+
+    int selectedIndex = 0, numItems = 0;
+    int hint = 0;           // -1 for "-", 1 for "+"
 };
 
 } // namespace qelt::kelvor

@@ -1429,8 +1429,8 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     press ("Delete");
     EXPECT_TRUE (processor.hasUserSlopeScript (firstUserWeighting));
     click (find<juce::Button> (*juce::Component::getCurrentlyModalComponent(), "Yes, Delete"));
+    EXPECT_TRUE (runMessagesUntil ([&] { return ! processor.hasUserSlopeScript (firstUserWeighting); }));
     tick();
-    EXPECT_FALSE (processor.hasUserSlopeScript (firstUserWeighting));
     EXPECT_NEAR (getWeight(), 0.0, 0.05);
 }
 

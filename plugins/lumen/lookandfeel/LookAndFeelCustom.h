@@ -12,6 +12,12 @@ public:
 
     std::unique_ptr<juce::DropShadower> createDropShadowerForComponent (juce::Component&) override  { return nullptr; }
 
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted,
+                               bool isDown) override;
+
+    /** The text "Ruler" is drawn as a ruler. */
+    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
+
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
     void drawTickBox (juce::Graphics&, juce::Component&, float, float, float, float, bool, bool, bool, bool) override {}
     void drawTextEditorOutline (juce::Graphics&, int, int, juce::TextEditor&) override {}
@@ -27,14 +33,28 @@ public:
                             bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
                             const juce::String& shortcut, const juce::Drawable*, const juce::Colour*) override;
     void getIdealPopupMenuItemSize (const juce::String&, bool isSeparator, int standardHeight, int&, int&) override;
+    void drawMenuBarBackground (juce::Graphics&, int, int, bool, juce::MenuBarComponent&) override;
 
-    /** Lumen's only sliders are bars, and a bar is only its text box. */
+    /** A bar is only its text box. A knob has its text box inside, below the caption. */
     juce::Slider::SliderLayout getSliderLayout (juce::Slider&) override;
     juce::Label* createSliderTextBox (juce::Slider&) override;
-    void drawLinearSlider (juce::Graphics&, int, int, int, int, float, float, float, juce::Slider::SliderStyle,
-                           juce::Slider&) override {}
+    int getSliderThumbRadius (juce::Slider&) override           { return scaled (8); }
+    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float position, float minPosition,
+                           float maxPosition, juce::Slider::SliderStyle, juce::Slider&) override;
+    void drawRotarySlider (juce::Graphics&, int x, int y, int width, int height, float, float, float,
+                           juce::Slider&) override;
 
 protected:
+    /** Where the lit part of a knob's ring begins that leads to the marker. */
+    enum class KnobArcStyle { fromStart, fromCentre };
+
+    /** A ring with the slider's name as caption. */
+    void drawRotaryKnob (juce::Graphics&, juce::Rectangle<int>, const juce::Slider&, KnobArcStyle) const;
+
+    /** A translucent body with a bright rim, in the button's colours. */
+    void drawButtonShape (juce::Graphics&, const juce::Button&, bool isHighlighted, bool isDown,
+                          float cornerSize) const;
+
     /** Like `scaled`, but cut off towards 0. */
     int cut (float length) const        { return int (length * scale); }
 

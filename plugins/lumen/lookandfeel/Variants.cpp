@@ -82,11 +82,30 @@ void LookAndFeelComboButton::drawButtonText (juce::Graphics& g, juce::TextButton
     drawTextKeepingTail (g, button.getButtonText(), getSemiBoldFont (16 * scale), area.toFloat(), captionTailLength);
 }
 
+void LookAndFeelComboButtonRight::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted,
+                                                  bool isDown)
+{
+    const bool isLit = button.getToggleState() || isDown || (isHighlighted && button.isEnabled());
+    g.setFont (getSemiBoldFont (16 * scale));
+    drawShadowedText (g, button.getButtonText(),
+                      { scaled (8), scaled (2), button.getWidth() - scaled (26), button.getHeight() - scaled (6) },
+                      fadeIfDisabled (button.findColour (juce::ComboBox::textColourId), button),
+                      { juce::Colour (isLit ? 0x4c000000 : 0x26000000), 1, 1 }, juce::Justification::centredRight, 1,
+                      1.0f);
+}
+
 void LookAndFeelColourComboButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
 {
     const auto area = button.getLocalBounds().toFloat().reduced (11 * scale, 8 * scale).translated (-5 * scale, 0.0f);
     g.setFillType (getPlotFill (button.findColour (juce::TextButton::textColourOnId), area));
     g.fillRoundedRectangle (area, 7 * scale);
+}
+
+void LookAndFeelStyleComboButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    const auto area = button.getLocalBounds().toFloat().reduced (11 * scale, 8 * scale).translated (-6 * scale, 0.0f);
+    g.setColour (button.findColour (juce::TextButton::textColourOnId));
+    g.fillRoundedRectangle (area, float (scaled (1)));
 }
 
 void LookAndFeelStyleComboButton::drawComboBox (juce::Graphics& g, int, int, bool, int, int, int, int,
@@ -144,9 +163,132 @@ void LookAndFeelComboButtonRightSmall::drawLabel (juce::Graphics& g, juce::Label
 }
 
 //==============================================================================
-LookAndFeelNakedButtonSymbol::LookAndFeelNakedButtonSymbol()
+void LookAndFeelCustomSymbol::drawSymbolText (juce::Graphics& g, const juce::Button& button, bool isHighlighted,
+                                              bool isDown, float height, juce::uint8 idleAlpha) const
+{
+    const bool isLit = button.getToggleState() || isDown;
+    const auto colour = button.findColour (isLit ? juce::TextButton::textColourOnId : juce::TextButton::textColourOffId)
+                            .withAlpha (isLit ? juce::uint8 (0xff) : isHighlighted ? juce::uint8 (0xe6) : idleAlpha);
+    const bool hasShadow = ! isLit && ! (isHighlighted && button.isEnabled());
+
+    g.setFont (getSymbolFont (height));
+    drawShadowedText (g, button.getButtonText(),
+                      { scaled (2), scaled (1) + (isDown ? scaled (1) : 0), button.getWidth() - scaled (4),
+                        button.getHeight() - scaled (4) },
+                      colour, { juce::Colour (hasShadow ? 0x26000000u : 0u), 1, 1 });
+}
+
+void LookAndFeelCustomSymbol::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted,
+                                              bool isDown)
+{
+    drawSymbolText (g, button, isHighlighted, isDown, juce::jmin (float (button.getHeight()) / 2.4f, 17 * scale), 0x7f);
+}
+
+void LookAndFeelCustomSymbol::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool isHighlighted,
+                                                bool isDown)
+{
+    const auto getBodyColour = [&] (int id)
+    {
+        const auto colour = button.findColour (id);
+        return (isDown ? colour.darker (0.2f) : isHighlighted ? colour.brighter (0.2f) : colour)
+            .withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.2f);
+    };
+
+    const bool isOn = button.getToggleState();
+    const bool hasRim = ! button.findColour (juce::TextButton::buttonOnColourId).isTransparent();
+    const auto body = getBodyColour (isOn ? juce::TextButton::buttonOnColourId : juce::TextButton::buttonColourId);
+    const auto area = button.getLocalBounds().toFloat();
+    const float cornerSize = float (button.getHeight() / 2);
+
+    g.setColour (juce::Colours::black.withAlpha (hasRim ? 0.3f : 0.0f));
+    g.fillRoundedRectangle (area, cornerSize);
+    g.setColour (body.brighter (0.1f));
+    g.fillRoundedRectangle (area.reduced (1), cornerSize);
+    g.setColour (body);
+    g.fillRoundedRectangle (area.reduced (2), cornerSize);
+
+    const auto text = button.findColour (isOn ? juce::TextButton::textColourOnId : juce::TextButton::textColourOffId);
+    const auto shadow = text.contrasting (1.0f);
+    g.setFont (getSymbolFont (float (button.getHeight()) / (hasRim ? 2.0f : 1.6f)));
+    drawShadowedText (g, button.getButtonText(), button.getLocalBounds().reduced (1, 0), fadeIfDisabled (text, button),
+                      { shadow.withMultipliedAlpha ((shadow.getBrightness() > 0.5f ? 0.5f : 0.2f)
+                                                    * (button.isEnabled() ? 1.0f : 0.2f)), 0, 1 });
+}
+
+juce::Font LookAndFeelCustomSymbol::getLabelFont (juce::Label&)
+{
+    return juce::Font (getSymbolTypeface());
+}
+
+void LookAndFeelCustomSymbol::drawLabel (juce::Graphics& g, juce::Label& label)
+{
+    const int left = label.getBorderSize().getLeft();
+    g.setFont (getSymbolFont (float (label.getHeight()) - 4 * scale));
+    g.setColour (fadeIfDisabled (label.findColour (juce::Label::textColourId), label));
+    g.drawText (label.getText(), left, 0, label.getWidth() - 2 * left, label.getHeight() - scaled (2),
+                label.getJustificationType(), true);
+}
+
+//==============================================================================
+void LookAndFeelArbiter::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&,
+                                               bool isHighlighted, bool isDown)
+{
+    drawButtonShape (g, button, isHighlighted, isDown, 13);
+}
+
+void LookAndFeelArbiter::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted, bool isDown)
+{
+    drawSymbolText (g, button, isHighlighted, isDown, juce::jmin (float (button.getHeight()) / 2, 18 * scale), 0x59);
+}
+
+//==============================================================================
+LookAndFeelNakedButton::LookAndFeelNakedButton()
 {
     setBaseColours (*this);
+    setColours (*this, {
+        { juce::Label::textWhenEditingColourId,             0xffffffff },
+        { juce::PopupMenu::backgroundColourId,              0xff151515 },
+        { juce::PopupMenu::textColourId,                    0xffffffff },
+        { juce::PopupMenu::headerTextColourId,              0x66ffffff },
+        { juce::PopupMenu::highlightedTextColourId,         0xffffffff },
+        { juce::PopupMenu::highlightedBackgroundColourId,   0xff323232 },
+    });
+}
+
+void LookAndFeelNakedButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    g.setFont (getRegularFont (14));
+    g.setColour (button.findColour (juce::TextButton::textColourOnId));
+    g.drawFittedText (button.getButtonText(), getButtonTextArea (button), juce::Justification::right, 2);
+}
+
+void LookAndFeelNakedButton::drawComboBox (juce::Graphics& g, int, int, bool, int, int, int, int, juce::ComboBox& box)
+{
+    drawComboArrow (g, box);
+}
+
+void LookAndFeelNakedButton::drawLabel (juce::Graphics& g, juce::Label& label)
+{
+    g.setFont (getBoldFont (15.5f * scale));
+    drawShadowedText (g, label.getText(), label.getLocalBounds(),
+                      fadeIfDisabled (label.findColour (juce::Label::textColourId), label),
+                      { fadeIfDisabled (juce::Colour (0x80000000), label), scaled (1), scaled (1) },
+                      label.getJustificationType(), 1, 1.0f);
+}
+
+juce::Label* LookAndFeelNakedButton::createSliderTextBox (juce::Slider& slider)
+{
+    auto* label = LookAndFeelCustom::createSliderTextBox (slider);
+    label->setFont (getRegularFont (14 * scale));
+    label->setJustificationType (juce::Justification::left);
+    label->setColour (juce::TextEditor::textColourId, slider.findColour (juce::Slider::textBoxTextColourId));
+
+    for (const int id : { int (juce::Label::textWhenEditingColourId), int (juce::Label::backgroundWhenEditingColourId),
+                          int (juce::TextEditor::highlightedTextColourId) })
+        label->removeColour (id);
+
+    label->setSize (scaled (50), scaled (20));
+    return label;
 }
 
 void LookAndFeelNakedButtonSymbol::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted,
@@ -160,6 +302,13 @@ void LookAndFeelNakedButtonSymbol::drawButtonText (juce::Graphics& g, juce::Text
     g.setColour (isLit ? button.findColour (juce::TextButton::textColourOnId).withMultipliedAlpha (0.9f)
                        : button.findColour (juce::TextButton::textColourOffId).withMultipliedAlpha (0.6f));
     g.drawText (text, button.getLocalBounds().reduced (1, 0), juce::Justification::centredRight, false);
+}
+
+//==============================================================================
+void LookAndFeelGRSlider::drawRotarySlider (juce::Graphics& g, int x, int y, int width, int height, float, float, float,
+                                            juce::Slider& slider)
+{
+    drawRotaryKnob (g, { x, y, width, height }, slider, KnobArcStyle::fromCentre);
 }
 
 } // namespace qelt::lumen

@@ -315,6 +315,54 @@ void LookAndFeelOverlay::getIdealPopupMenuItemSize (const juce::String& text, bo
         width = scaled (50);
 }
 
+void LookAndFeelOverlay::drawMenuItem (juce::Graphics& g, int width, int height, bool isSeparator, bool isActive,
+                                       bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
+                                       const juce::String& shortcut, const juce::Image* image,
+                                       const juce::Colour* textColour)
+{
+    if (isSeparator)
+        return drawMenuSeparator (g, { 5, 1, width - 10, height }, juce::Colour (0x55000000),
+                                  juce::Colour (0x22ffffff));
+
+    g.setColour (textColour != nullptr ? *textColour : findColour (juce::PopupMenu::textColourId));
+
+    if (isHighlighted)
+    {
+        g.setColour (findColour (juce::PopupMenu::highlightedBackgroundColourId));
+        g.fillRect (1, 1, width - 2, height - 2);
+        g.setColour (findColour (juce::PopupMenu::highlightedTextColourId));
+    }
+
+    if (! isActive)
+        g.setOpacity (0.3f);
+
+    const auto font = limitToMenuItem (getPopupMenuFont(), height);
+    const int left = height * 5 / 4;
+    const float middle = float (height / 2), ascent = font.getAscent();
+
+    if (image != nullptr)
+    {
+        g.drawImageWithin (*image, 2, 1, left - 4, height - 2,
+                           juce::RectanglePlacement::centred | juce::RectanglePlacement::onlyReduceInSize);
+    }
+    else if (isTicked)
+    {
+        const auto tick = getTickShape (1.0f);
+        g.fillPath (tick, tick.getTransformToScaleToFit (2, middle - ascent / 2, float (left - 4), ascent, true));
+    }
+
+    g.setFont (font);
+    g.drawFittedText (text, left, 0, width - left - 4, height, juce::Justification::centredLeft, 1);
+    g.setFont (getShortcutFont (font));
+    g.drawText (shortcut, left, 0, width - left - 8, height, juce::Justification::centredRight, true);
+
+    if (hasSubMenu)
+    {
+        const float size = 0.6f * ascent, x = float (width) - 0.6f * float (height);
+        fillTriangle (g, { x, middle - size / 2 }, { x, middle + size / 2 }, { x + 0.6f * size, middle });
+    }
+}
+
 juce::TextLayout LookAndFeelOverlay::layoutTooltip (const juce::String& text) const
 {
     return layoutTooltipText (text, getOverlayFont(), findColour (juce::TooltipWindow::textColourId),
@@ -447,6 +495,17 @@ void LookAndFeelOverlayButton::drawLabel (juce::Graphics& g, juce::Label& label)
 {
     drawHeading (g, label, getBoldFont (16 * scale),
                  dimIfDisabled (label.findColour (juce::Label::textColourId), label));
+}
+
+void LookAndFeelOverlayButtonDark::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    const auto colour = button.findColour (button.getToggleState() ? juce::TextButton::textColourOnId
+                                                                   : juce::TextButton::textColourOffId);
+    const int margin = juce::jmin (button.proportionOfHeight (0.3f), scaled (4));
+    g.setFont (getBoldFont (14 * scale));
+    g.setColour (colour.withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.7f));
+    g.drawFittedText (button.getButtonText(), button.getLocalBounds().reduced (1, margin), juce::Justification::centred,
+                      2);
 }
 
 void LookAndFeelBigLabel::drawLabel (juce::Graphics& g, juce::Label& label)

@@ -60,6 +60,11 @@ public:
     void drawPopupMenuUpDownArrow (juce::Graphics&, int width, int height, bool isUpArrow) override;
     void getIdealPopupMenuItemSize (const juce::String&, bool isSeparator, int standardHeight, int&, int&) override;
 
+    /** An item at the origin, for components that show a menu of their own. */
+    virtual void drawMenuItem (juce::Graphics&, int width, int height, bool isSeparator, bool isActive,
+                               bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
+                               const juce::String& shortcut, const juce::Image*, const juce::Colour* textColour);
+
     juce::Rectangle<int> getTooltipBounds (const juce::String&, juce::Point<int>, juce::Rectangle<int>) override;
     void drawTooltip (juce::Graphics&, const juce::String& text, int width, int height) override;
 
@@ -134,6 +139,14 @@ public:
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
     void drawLabel (juce::Graphics&, juce::Label&) override;
+};
+
+/** The same for buttons only, in their own text colours. */
+class LookAndFeelOverlayButtonDark : public ScalableLookAndFeel
+{
+public:
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool, bool) override {}
+    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
 };
 
 class LookAndFeelBigLabel : public ScalableLookAndFeel

@@ -22,6 +22,13 @@ static void getMenuItemSize (const juce::Font& font, const juce::String& text, b
     }
 }
 
+static void fitWidthToText (juce::ToggleButton& button)
+{
+    const int height = button.getHeight();
+    const auto font = getRegularFont (juce::jmin (13.0f, 0.6f * float (height)));
+    button.setSize (font.getStringWidth (button.getButtonText()) + juce::jmin (24, height) + 8, height);
+}
+
 //==============================================================================
 LookAndFeelToolbar::LookAndFeelToolbar()
 {
@@ -69,9 +76,7 @@ void LookAndFeelToolbar::drawToggleButton (juce::Graphics& g, juce::ToggleButton
 
 void LookAndFeelToolbar::changeToggleButtonWidthToFitText (juce::ToggleButton& button)
 {
-    const int height = button.getHeight();
-    const auto font = getRegularFont (juce::jmin (13.0f, 0.6f * float (height)));
-    button.setSize (font.getStringWidth (button.getButtonText()) + juce::jmin (24, height) + 8, height);
+    fitWidthToText (button);
 }
 
 void LookAndFeelToolbar::drawStateButton (juce::Graphics& g, const juce::Button& button, bool isDown, bool showsB) const
@@ -215,6 +220,63 @@ LookAndFeelContextMenu::LookAndFeelContextMenu()
     setBaseColours (*this);
 }
 
+void LookAndFeelContextMenu::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
+{
+    const auto font = getRegularFont (14);
+    const int cornerSize = juce::jmin (button.getWidth(), button.getHeight()) / 2;
+    const auto getMargin = [&] (bool isConnected)
+    {
+        return juce::jmin (juce::roundToInt (0.6f * font.getHeight()), 2 + cornerSize / (isConnected ? 4 : 2));
+    };
+
+    auto area = getButtonTextArea (button).withLeft (getMargin (button.isConnectedOnLeft()));
+    area.setRight (button.getWidth() - getMargin (button.isConnectedOnRight()));
+    g.setFont (font);
+    drawShadowedText (g, button.getButtonText(), area, getButtonTextColour (button), buttonShadow);
+}
+
+void LookAndFeelContextMenu::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool, bool)
+{
+    g.setFont (getRegularFont (13));
+    drawShadowedText (g, button.getButtonText(), { 26, 0, button.getWidth() - 28, button.getHeight() },
+                      dimIfDisabled (button.findColour (juce::ToggleButton::textColourId), button),
+                      { dimIfDisabled (buttonShadow.colour, button), 1, 1 }, juce::Justification::centredLeft, 10);
+}
+
+void LookAndFeelContextMenu::changeToggleButtonWidthToFitText (juce::ToggleButton& button)
+{
+    fitWidthToText (button);
+}
+
+juce::Font LookAndFeelContextMenu::getComboBoxFont (juce::ComboBox& box)
+{
+    return getRegularFont (juce::jmin (15.0f, 0.85f * float (box.getHeight())));
+}
+
+void LookAndFeelContextMenu::positionComboBoxText (juce::ComboBox& box, juce::Label& label)
+{
+    label.setBounds (box.getLocalBounds().reduced (1));
+    label.setFont (getComboBoxFont (box));
+}
+
+static juce::TextLayout layoutPlainTooltip (const juce::String& text, juce::Colour colour)
+{
+    return layoutTooltipText (text, getRegularFont (14), colour, juce::Justification::centred, 200);
+}
+
+juce::Rectangle<int> LookAndFeelContextMenu::getTooltipBounds (const juce::String& text, juce::Point<int>,
+                                                               juce::Rectangle<int>)
+{
+    const auto layout = layoutPlainTooltip (text, juce::Colours::black);
+    return { int (layout.getWidth() + 6), int (layout.getHeight() + 6) };
+}
+
+void LookAndFeelContextMenu::drawTooltip (juce::Graphics& g, const juce::String& text, int width, int height)
+{
+    drawTooltipBox (g, *this, layoutPlainTooltip (text, findColour (juce::TooltipWindow::textColourId)), width, height);
+}
+
+//==============================================================================
 void LookAndFeelContextMenu::drawPopupMenuBackground (juce::Graphics& g, int, int)
 {
     g.fillAll (findColour (juce::PopupMenu::backgroundColourId));

@@ -73,11 +73,27 @@ public:
 };
 
 //==============================================================================
-/** The white menus of a right click. It is meant for menus only, and draws no control. */
+/** The white menus of a right click. Of controls it draws plain texts at most. */
 class LookAndFeelContextMenu : public ScalableLookAndFeel
 {
 public:
     LookAndFeelContextMenu();
+
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool, bool) override {}
+    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
+    void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
+    void changeToggleButtonWidthToFitText (juce::ToggleButton&) override;
+    void drawTickBox (juce::Graphics&, juce::Component&, float, float, float, float, bool, bool, bool, bool) override {}
+
+    juce::Font getLabelFont (juce::Label&) override             { return getRegularFont (14); }
+    void drawLabel (juce::Graphics&, juce::Label&) override     {}
+
+    juce::Font getComboBoxFont (juce::ComboBox&) override;
+    void drawComboBox (juce::Graphics&, int, int, bool, int, int, int, int, juce::ComboBox&) override {}
+    void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
+
+    juce::Rectangle<int> getTooltipBounds (const juce::String&, juce::Point<int>, juce::Rectangle<int>) override;
+    void drawTooltip (juce::Graphics&, const juce::String& text, int width, int height) override;
 
     juce::Font getPopupMenuFont() override                      { return getRegularFont (14 * scale); }
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;

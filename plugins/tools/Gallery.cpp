@@ -1,5 +1,9 @@
-// qelt-gallery FOLDER: pictures of all that the QELT editors share, at their three sizes. It needs a display.
+// qelt-gallery FOLDER: pictures of all that the QELT editors share, and of all controls that the look-and-feels of the
+// products draw, at their three sizes. It needs a display.
 #include "common/SafeFile.h"
+#include "kelvor/lookandfeel/LookAndFeels.h"
+#include "kelvor/meters/Meter.h"
+#include "lumen/lookandfeel/Variants.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/PresetDialogs.h"
 #include "qelt/testing/TestEditor.h"
@@ -13,27 +17,43 @@ namespace
 {
 
 /** What a look-and-feel is meant for. */
-enum Controls { buttons = 1, toggles = 2, comboBoxes = 4, labels = 8, textFields = 16, symbols = 32 };
+enum Controls
+{
+    buttons = 1, toggles = 2, comboBoxes = 4, labels = 8, textFields = 16, knobs = 32, sliders = 64, tabs = 128,
+    menuBars = 256,
 
-/** One control of each kind in a row: enabled, pressed and disabled. */
+    symbols = 512, rulers = 1024    // in place of the texts
+};
+
+/** Three controls of each kind in a row: enabled, pressed and disabled. Knobs, sliders and combo boxes also differ in
+    their values. */
 class ControlRow : public juce::Component
 {
 public:
     ControlRow (juce::LookAndFeel& lookAndFeel, juce::Colour backgroundToUse, int kinds, float scale)
         : background (backgroundToUse)
     {
-        const auto text = (kinds & symbols) != 0 ? toText (Symbol::gear) : juce::String ("Quality");
-        setLookAndFeel (&lookAndFeel);
+        const auto text = (kinds & symbols) != 0 ? toText (Symbol::gear)
+                        : juce::String ((kinds & rulers) != 0 ? "Ruler" : "Quality");
+        float x = 5, height = 22;
 
-        for (const int kind : { buttons, toggles, comboBoxes, labels, textFields })
+        for (const int kind : { buttons, toggles, comboBoxes, labels, textFields, knobs, sliders, tabs, menuBars })
         {
             for (int state = 0; state < 3 && (kinds & kind) != 0; ++state)
             {
                 auto& control = *controls.add (makeControl (kind, text));
+                const float width = kind == knobs ? 100 : 85, controlHeight = kind == knobs ? 100 : 22;
                 addAndMakeVisible (control);
-                control.setBounds (toPixels (float (controls.size() * 90 - 85), scale), toPixels (5, scale),
-                                   toPixels (85, scale), toPixels (22, scale));
+                control.setBounds (toPixels (x, scale), toPixels (5, scale), toPixels (width, scale),
+                                   toPixels (controlHeight, scale));
                 control.setEnabled (state < 2);
+                x += width + 5;
+                height = juce::jmax (height, controlHeight);
+
+                if (auto* slider = dynamic_cast<juce::Slider*> (&control))
+                    slider->setValue (5.0 * state);
+                else if (auto* box = dynamic_cast<juce::ComboBox*> (&control))
+                    box->setSelectedItemIndex (state + 1, juce::dontSendNotification);
 
                 if (auto* button = dynamic_cast<juce::Button*> (&control); button != nullptr && state == 1)
                 {
@@ -43,7 +63,8 @@ public:
             }
         }
 
-        setSize (toPixels (float (controls.size() * 90 + 5), scale), toPixels (32, scale));
+        setLookAndFeel (&lookAndFeel);
+        setSize (toPixels (x, scale), toPixels (height + 10, scale));
     }
 
     void paint (juce::Graphics& g) override     { g.fillAll (background); }
@@ -56,12 +77,22 @@ private:
             case buttons:   return new juce::TextButton (text);
             case toggles:   return new juce::ToggleButton (text);
             case labels:    return new juce::Label ({}, text);
+            case knobs:     return makeSlider (juce::Slider::RotaryVerticalDrag, juce::Slider::TextBoxBelow, text);
+            case sliders:   return makeSlider (juce::Slider::LinearHorizontal, juce::Slider::NoTextBox, text);
+            case menuBars:  return new juce::MenuBarComponent();
 
             case comboBoxes:
             {
                 auto* box = new juce::ComboBox();
-                box->setText (text, juce::dontSendNotification);
+                box->addItemList ({ text, text, text, text }, 1);
                 return box;
+            }
+
+            case tabs:
+            {
+                auto* bar = new juce::TabbedButtonBar (juce::TabbedButtonBar::TabsAtTop);
+                bar->addTab (text, juce::Colours::darkgrey, -1);
+                return bar;
             }
 
             default:
@@ -71,6 +102,15 @@ private:
                 return field;
             }
         }
+    }
+
+    static Component* makeSlider (juce::Slider::SliderStyle style, juce::Slider::TextEntryBoxPosition textBox,
+                                  const juce::String& caption)
+    {
+        auto* slider = new juce::Slider (style, textBox);
+        slider->setName (caption);
+        slider->setRange (0, 10, 0.1);
+        return slider;
     }
 
     const juce::Colour background;
@@ -90,7 +130,7 @@ public:
 
     void drawLookAndFeels()
     {
-        const juce::Colour dark (0xff000000), light (0xffeeeeee);
+        const juce::Colour dark (0xff000000), light (0xffeeeeee), legend (0xff3a3d44);
         drawRow<LookAndFeelToolbar> ("toolbar", dark, buttons | toggles | comboBoxes | labels);
         drawRow<LookAndFeelToolbarAB> ("toolbar-ab", dark, toggles);
         drawRow<LookAndFeelToolbarBA> ("toolbar-ba", dark, toggles);
@@ -100,7 +140,100 @@ public:
         drawRow<LookAndFeelOverlayComboButton> ("overlay-combo-button", light, buttons);
         drawRow<LookAndFeelOverlaySymbol> ("overlay-symbol", light, buttons | toggles | symbols);
         drawRow<LookAndFeelOverlayButton> ("overlay-button", light, buttons | toggles | labels);
+        drawRow<LookAndFeelOverlayButtonDark> ("overlay-button-dark", legend, buttons);
         drawRow<LfTextEditor> ("overlay-text", light, labels | textFields);
+        drawRow<LookAndFeelContextMenu> ("context-menu", dark, buttons | toggles | comboBoxes | labels);
+
+        drawRow<lumen::LookAndFeelCustom> ("lumen", legend,
+                                           buttons | toggles | comboBoxes | labels | knobs | sliders | tabs | menuBars);
+        drawRow<lumen::LookAndFeelCustom> ("lumen-ruler", legend, buttons | rulers);
+        drawRow<lumen::LookAndFeelGRSlider> ("lumen-gr-slider", legend, knobs);
+        drawRow<lumen::LookAndFeelComboButton> ("lumen-combo-button", legend, buttons);
+        drawRow<lumen::LookAndFeelComboButtonRight> ("lumen-combo-button-right", legend, buttons);
+        drawRow<lumen::LookAndFeelColourComboButton> ("lumen-colour-combo-button", legend, buttons);
+        drawRow<lumen::LookAndFeelStyleComboButton> ("lumen-style-combo-button", legend, buttons | comboBoxes);
+        drawRow<lumen::LookAndFeelComboButtonRightSmall> ("lumen-small", legend,
+                                                          buttons | toggles | comboBoxes | labels);
+        drawRow<lumen::LookAndFeelCustomSymbol> ("lumen-symbol", legend, buttons | toggles | labels | symbols);
+        drawRow<lumen::LookAndFeelArbiter> ("lumen-arbiter", legend, buttons | toggles | symbols);
+        drawRow<lumen::LookAndFeelNakedButton> ("lumen-naked", legend, buttons | comboBoxes | labels | knobs);
+        drawRow<lumen::LookAndFeelNakedButtonSymbol> ("lumen-naked-symbol", legend, buttons | symbols);
+
+        const juce::Colour olive (0xff292d12);
+        drawRow<kelvor::LookAndFeelCustom> ("kelvor", olive,
+                                            buttons | toggles | comboBoxes | labels | knobs | tabs | menuBars);
+        drawRow<kelvor::LookAndFeelChickenHead> ("kelvor-chicken-head", olive, knobs);
+        drawRow<kelvor::LookAndFeelGreyButton> ("kelvor-grey", olive, buttons | toggles);
+        drawRow<kelvor::LookAndFeelNakedButton> ("kelvor-naked", olive, buttons | labels);
+    }
+
+    /** Kelvor's meter with what its editor doesn't show: two needles from the left, 8 dB, and a sign for the mouse. */
+    void drawMeter()
+    {
+        kelvor::GRMeterScaleVU dialScale;
+        kelvor::GRMeterVU needles;
+        kelvor::GRMeterBackground control;
+        juce::Component meter;
+        meter.setOpaque (true);
+        meter.setSize (toPixels (262, scale), toPixels (176, scale));
+
+        for (auto* part : std::initializer_list<ScalableComp*> { &dialScale, &needles, &control })
+        {
+            meter.addAndMakeVisible (part);
+            part->setScale (scale);
+            part->setBounds (meter.getLocalBounds());
+        }
+
+        for (auto* view : std::initializer_list<kelvor::DialView*> { &dialScale, &needles })
+        {
+            view->setRange (8);
+            view->setSweep (100, false);
+        }
+
+        dialScale.setTexts ({ "dB", "GAIN REDUCTION", "TOTAL GAIN" });
+        needles.setChannelVisible (1, true);
+
+        for (const float peak : { 2.0f, 0.0f })
+        {
+            needles.setGainDb (-3 - peak);
+            needles.setGainDb (-1 - peak, 1);
+            needles.updatePeaks();
+        }
+
+        control.arrowColour = juce::Colours::white;
+        control.setSelectedIndex (0, 2);
+        control.mouseMove (widgetTesting::makeEvent (control, 0));
+        save ("kelvor-meter", &meter);
+    }
+
+    /** What no component draws by itself. */
+    void drawItemsAndTooltips()
+    {
+        LookAndFeelOverlay overlay;
+        LookAndFeelContextMenu contextMenu;
+        overlay.scale = contextMenu.scale = scale;
+
+        const int width = toPixels (200, scale), height = toPixels (22, scale), numItems = 5;
+        juce::Image items (juce::Image::RGB, width, numItems * height, true);
+        juce::Graphics g (items);
+        overlay.drawPopupMenuBackground (g, width, items.getHeight());
+
+        for (int i = 0; i < numItems; ++i)
+        {
+            const bool isSeparator = i == 1, isActive = i != 2, isChosen = i == 3, hasSubMenu = i == 4;
+            overlay.drawMenuItem (g, width, height, isSeparator, isActive, isChosen, isChosen, hasSubMenu, "Quality",
+                                  hasSubMenu ? "" : "Ctrl+Q", nullptr, nullptr);
+            g.setOrigin (0, height);
+        }
+
+        save ("overlay-menu-items", items);
+
+        const juce::String text = "Quality and speed of the processing";
+        const auto bounds = contextMenu.getTooltipBounds (text, {}, {});
+        juce::Image tooltip (juce::Image::RGB, bounds.getWidth(), bounds.getHeight(), true);
+        juce::Graphics tooltipGraphics (tooltip);
+        contextMenu.drawTooltip (tooltipGraphics, text, bounds.getWidth(), bounds.getHeight());
+        save ("context-menu-tooltip", tooltip);
     }
 
     void drawToolbarAndMenus()
@@ -193,7 +326,11 @@ private:
         if (component == nullptr)
             throw std::runtime_error (name.toStdString() + " did not appear");
 
-        const auto picture = component->createComponentSnapshot (component->getLocalBounds());
+        save (name, component->createComponentSnapshot (component->getLocalBounds()));
+    }
+
+    void save (const juce::String& name, const juce::Image& picture)
+    {
         juce::MemoryOutputStream png;
         juce::PNGImageFormat().writeImageToStream (picture, png);
         const auto file = folder.getChildFile (name + "-" + getPercent() + ".png");
@@ -233,6 +370,8 @@ int main (int argc, char** argv)
         {
             Gallery gallery (folder, scale);
             gallery.drawLookAndFeels();
+            gallery.drawMeter();
+            gallery.drawItemsAndTooltips();
             gallery.drawToolbarAndMenus();
             gallery.drawDialogs();
             gallery.drawSettings();
