@@ -1907,8 +1907,10 @@ TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
         if (wait.caption.Find(u"Updating now") > 0)
             wait.cancel();
     };
-    EXPECT_TRUE(Start("a")->model.FindRow("Alpha"));
+    const auto manager = Start("a");
+    EXPECT_TRUE(manager->model.FindRow("Alpha"));
     EXPECT_TRUE(dialogs.said.empty());
+    EXPECT_EQ(manager->GetStatusText(), "Waiting...");
 }
 
 TEST_F(ManagerTest, RepairsAfterAsking)

@@ -612,7 +612,7 @@ void ZInstallRecord::AddPlugins(const ZPackageJob& job, const ZStringArray& lack
             // A removal also takes the parts that only former versions had.
             AddNames(m_installed.plugins[name], files);
         else if (job.separatePlugins.contains(name))
-            m_installed.plugins.try_emplace(name);
+            m_installed.plugins[name].clear();
 }
 
 void ZInstallRecord::SetVersion(const ZString& path, const ZString& version, const ZFileMark* mark)

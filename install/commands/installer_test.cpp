@@ -147,6 +147,20 @@ TEST_F(InstallerTest, APluginMayHaveAPackageOfItsOwn)
     EXPECT_FALSE(last.model.FindRow("Alpha")->IsInstalled());
 }
 
+TEST_F(InstallerTest, APluginMayMoveToAPackageOfItsOwn)
+{
+    server->AddPlugins({"Alpha", "Gamma"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->AddData("Gamma", "17.02");
+    server->definition.FindSubItemWhere("files", "name", "Gamma")->SetAttribute("flags", "");
+    Session session(*this);
+    EXPECT_EQ(session.Install({}), "");
+    session.installer.UninstallNamed({"Gamma"});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + ReadShared(), "Alpha.so=Alpha 17.02");
+}
+
 TEST_F(InstallerTest, ALongerNameIsAnotherPlugin)
 {
     server->AddPlugins({"Verb", "Verb Pro"}, "17.01");

@@ -230,6 +230,7 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         model.settings.Save();
         return true;
     } catch (const ZCancelled&) {
+        services.progress.Show({}, 0);
         return false;
     } catch (const ZException& exception) {
         services.progress.Show(exception.GetMessage(), 0);
