@@ -119,7 +119,7 @@ void KelvorProcessor::prepareEngine()
 {
     startsAfresh = true;
     engine.prepare (getPreparedSampleRate(), getWantedQuality());
-    reportLatency (engine.getLatencySamples(), false);
+    reportLatency (engine.getLatencySamples(), std::exchange (qualityIsByEditor, false));
     updateChannels();
     dispatchAllParameterChanges();
     engine.reset();

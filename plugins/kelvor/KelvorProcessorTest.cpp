@@ -464,6 +464,14 @@ TEST (Kelvor, EditorHearsOnlyOfALatencyThatItChangedItself)
     playSine (processor);
     EXPECT_TRUE (processor.takeLatencyChanged());
     EXPECT_EQ (processor.getReportedLatency(), 184);
+
+    // Some hosts prepare the plug-in anew because of the first step's latency.
+    processor.setParameterValue (quality, 0.5f);
+    play (processor, block);
+    EXPECT_TRUE (processor.takeLatencyChanged());
+    processor.setParameterValue (quality, 1.0f);
+    prepare (processor, sampleRate);
+    EXPECT_TRUE (processor.takeLatencyChanged());
 }
 
 TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)

@@ -21,6 +21,7 @@ TEST (Gallery, DrawsWhatTheLookAndFeelsAreMeantToLookLike)
         { "the marker",                     "controls-lumen-gr-slider-100", 160, 10,    0xff4b8699 },
         { "a ring lit from the top",        "controls-lumen-gr-slider-100", 52, 10,     0xff44646f },
         { "its dark half",                  "controls-lumen-gr-slider-100", 58, 10,     0xff3d3e42 },
+        { "a large knob's caption",         "controls-lumen-gr-slider-150", 89, 57,     0xffffffff },
         { "Kelvor's button that is on",     "controls-kelvor-100",          102, 16,    0xff323718 },
         { "Kelvor's combo box",             "controls-kelvor-100",          600, 20,    0xff121212 },
         { "the meter's second needle",      "kelvor-meter-100",             70, 101,    0xffba3b3b },

@@ -16,8 +16,13 @@ public:
                            juce::Slider&) override;
 
     /** A bar is only its text box. */
-    void drawLinearSlider (juce::Graphics&, int, int, int, int, float, float, float, juce::Slider::SliderStyle,
-                           juce::Slider&) override {}
+    void drawLinearSlider (juce::Graphics& g, int, int, int, int, float, float, float, juce::Slider::SliderStyle,
+                           juce::Slider& slider) override
+    {
+        g.fillAll (slider.findColour (juce::Slider::backgroundColourId));
+    }
+
+    int getSliderThumbRadius (juce::Slider&) override           { return 8; }
 
     juce::Label* createSliderTextBox (juce::Slider&) override;
 

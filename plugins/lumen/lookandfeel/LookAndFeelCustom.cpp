@@ -391,10 +391,12 @@ void LookAndFeelCustom::drawRotaryKnob (juce::Graphics& g, juce::Rectangle<int> 
     drawLitSegment (left, right, slider.findColour (juce::Slider::rotarySliderFillColourId), 0.538, 0.9f);
     drawRingHighlight (g, circle, 0.8f * scale, 0.65f);
 
+    // On a larger knob the caption stands a little higher, clear of the value.
     const auto& caption = slider.getName();
+    const int rise = cut (float (scaled (7)) - 0.5f) + (caption.contains ("\n") ? scaled (24) : 0);
     g.setColour (slider.findColour (juce::Slider::thumbColourId));
     g.setFont (getBoldFont (17 * scale));
-    g.drawSingleLineText (caption, box.getCentreX(), box.getCentreY() - scaled (caption.contains ("\n") ? 30 : 6),
+    g.drawSingleLineText (caption, box.getCentreX(), box.getCentreY() - rise,
                           juce::Justification::horizontallyCentred);
 }
 

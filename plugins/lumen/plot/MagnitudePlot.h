@@ -67,6 +67,13 @@ public:
         juce::Point<int> pointer;
         bool crosshair = false, magnify = false;
 
+        /** Gives the alpha of the controls that belong to the curves. */
+        float setDimmed (bool shouldBeDimmed)
+        {
+            dimmed = shouldBeDimmed;
+            return dimmed ? 0.3f : 1.0f;
+        }
+
         float getLineAlpha (size_t curve) const     { return ! curves[curve].shown ? 0.0f : dimmed ? 0.4f : 1.0f; }
     };
 

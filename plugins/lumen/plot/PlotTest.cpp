@@ -398,8 +398,9 @@ TEST_F (Plot, TheShaderFollowsItsFormulas)
     options.highQuality = true;
     display.pointer = { { 250, 10 }, false, true };
     expectPicture ("high quality, magnified");
-    options.dimmed = true;
+    EXPECT_EQ (options.setDimmed (true), 0.3f);
     expectPicture ("dimmed");
+    EXPECT_EQ (options.setDimmed (false), 1.0f);
 
     // A line of the grid from top to bottom.
     auto scene = plot.getScene();

@@ -478,7 +478,7 @@ LookAndFeelOverlayButton::LookAndFeelOverlayButton()
 
 void LookAndFeelOverlayButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
 {
-    g.setFont (getBoldFont (14 * scale));
+    g.setFont (getButtonFont());
     drawShadowedText (g, button.getButtonText(), getButtonTextArea (button), darkText, whiteBelow);
 }
 
@@ -502,7 +502,7 @@ void LookAndFeelOverlayButtonDark::drawButtonText (juce::Graphics& g, juce::Text
     const auto colour = button.findColour (button.getToggleState() ? juce::TextButton::textColourOnId
                                                                    : juce::TextButton::textColourOffId);
     const int margin = juce::jmin (button.proportionOfHeight (0.3f), scaled (4));
-    g.setFont (getBoldFont (14 * scale));
+    g.setFont (getButtonFont());
     g.setColour (colour.withMultipliedAlpha (button.isEnabled() ? 1.0f : 0.7f));
     g.drawFittedText (button.getButtonText(), button.getLocalBounds().reduced (1, margin), juce::Justification::centred,
                       2);

@@ -135,6 +135,7 @@ class LookAndFeelOverlayButton : public ScalableLookAndFeel
 public:
     LookAndFeelOverlayButton();
 
+    virtual juce::Font getButtonFont()                          { return getBoldFont (14 * scale); }
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool, bool) override {}
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
@@ -145,6 +146,7 @@ public:
 class LookAndFeelOverlayButtonDark : public ScalableLookAndFeel
 {
 public:
+    virtual juce::Font getButtonFont()                          { return getBoldFont (14 * scale); }
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool, bool) override {}
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
 };

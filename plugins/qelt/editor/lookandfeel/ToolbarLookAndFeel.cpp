@@ -222,7 +222,7 @@ LookAndFeelContextMenu::LookAndFeelContextMenu()
 
 void LookAndFeelContextMenu::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
 {
-    const auto font = getRegularFont (14);
+    const auto font = getContextMenuFont();
     const int cornerSize = juce::jmin (button.getWidth(), button.getHeight()) / 2;
     const auto getMargin = [&] (bool isConnected)
     {

@@ -79,13 +79,16 @@ class LookAndFeelContextMenu : public ScalableLookAndFeel
 public:
     LookAndFeelContextMenu();
 
+    /** Of buttons and labels; it doesn't grow with the scale. */
+    virtual juce::Font getContextMenuFont()                     { return getRegularFont (14); }
+
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool, bool) override {}
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
     void changeToggleButtonWidthToFitText (juce::ToggleButton&) override;
     void drawTickBox (juce::Graphics&, juce::Component&, float, float, float, float, bool, bool, bool, bool) override {}
 
-    juce::Font getLabelFont (juce::Label&) override             { return getRegularFont (14); }
+    juce::Font getLabelFont (juce::Label&) override             { return getContextMenuFont(); }
     void drawLabel (juce::Graphics&, juce::Label&) override     {}
 
     juce::Font getComboBoxFont (juce::ComboBox&) override;
