@@ -283,6 +283,12 @@ bool ZTreeControl::OnMouseDown(const ZMouseInput& input)
     return true;
 }
 
+ZString ZTreeControl::GetCommandText() const
+{
+    const ZTreeItem* item = GetRowItem(HitTest(GetCursorPosition()));
+    return item ? item->GetName() : ZString();
+}
+
 ZCursor ZTreeControl::GetCursorAt(ZPoint point)
 {
     if (const int32_t row = HitTest(point); row >= 0) {

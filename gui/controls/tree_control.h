@@ -68,6 +68,8 @@ public:
     void SetOpenAll(ZTreeItem* item, bool isOpen);
 
     bool TakesReturn() const override { return m_selected; }
+    // Names the row under the pointer: opening an item may scroll another one there.
+    ZString GetCommandText() const override;
     void WriteHelpInfo(ZXmlItem& item) const override;
     ZCursor GetCursorAt(ZPoint point) override;
     bool SaveWindowState(ZXmlItem& item) override;

@@ -129,6 +129,22 @@ TEST_F(TreeTest, SelectingScrollsBeforeTheFirstLayoutTooAndOpeningShowsWhatIsBel
     EXPECT_TRUE(isShown(*item->GetChildren().back()));
 }
 
+TEST_F(TreeTest, ADoubleClickOnAnArrowSparesTheRowThatItScrollsThere)
+{
+    ZTreeItem& root = tree.CreateRoot("r");
+    for (int i = 0; i < 20; ++i) {
+        ZTreeItem& item = root.Add("folder");
+        item.Add("a");
+        item.Add("b");
+        item.SetOpen(false);
+    }
+    Open();
+    const int32_t row = tree.HitTest(tree.GetClientRect().BottomRight() - ZPoint{0, 25});
+    DoubleClick(tree, At(row, 1));
+    EXPECT_TRUE(tree.GetRowItem(row)->IsOpen());
+    EXPECT_EQ(tree.GetSelectedItem(), &root);
+}
+
 TEST_F(TreeTest, TheStateKeepsOpenBranchesHiddenChecksAndWhatIsLeftOfThePath)
 {
     tree.itemChecks = true;

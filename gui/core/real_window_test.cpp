@@ -109,7 +109,8 @@ TEST_P(RealWindowTest, AWindowIsFittedToTheScreenThatItOpensOn)
 TEST_P(RealWindowTest, AWindowLiesInsideAnother)
 {
     const auto host = m_display.openOtherWindow("Host", {400, 200, 400, 300});
-    ZControl editor(nullptr, "Editor"), part(nullptr, "Part");
+    // The outer one ends first.
+    ZControl part(nullptr, "Part"), editor(nullptr, "Editor");
     editor.windowFlags.autoSaveState = part.windowFlags.autoSaveState = false;
     Probe& whole = MakeWindow(editor, nullptr, {280, 160});
     whole.color = ZColor::Rgb(255, 0, 0);

@@ -45,6 +45,12 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
 SdlWindow::~SdlWindow()
 {
     std::erase(m_display.windows, this);
+    // An embedded window goes with its host. SDL would wait for ever until it leaves the screen.
+    if (XWindowAttributes attributes; !XGetWindowAttributes(m_x, xWindow, &attributes)) {
+        XEvent unmapped{};
+        unmapped.xunmap = {.type = UnmapNotify, .window = xWindow};
+        XPutBackEvent(m_x, &unmapped);
+    }
     SDL_DestroyWindow(sdlWindow);
 }
 
