@@ -1,5 +1,6 @@
 #include "RealtimeCheck.h"
 
+#include <atomic>
 #include <cerrno>
 #include <cstdarg>
 #include <cstdio>
@@ -82,11 +83,17 @@ void free (void* block) noexcept
     __libc_free (block);
 }
 
-// Defines a function that counts and then does what the C library's own does.
+// Defines a function that counts and then does what the C library's own does. No lock is held around dlsym, which waits
+// while another thread loads a library: that one's start may call the same function.
 #define COUNTED(counter, result, name, parameters, arguments, exceptions)                                   \
     result name parameters exceptions                                                                       \
     {                                                                                                       \
-        static const auto original = reinterpret_cast<result (*) parameters> (dlsym (RTLD_NEXT, #name));    \
+        static std::atomic<result (*) parameters> known { nullptr };                                        \
+        auto* original = known.load();                                                                      \
+                                                                                                            \
+        if (original == nullptr)                                                                            \
+            known = original = reinterpret_cast<result (*) parameters> (dlsym (RTLD_NEXT, #name));          \
+                                                                                                            \
         count (&RealtimeUse::counter);                                                                      \
         return original arguments;                                                                          \
     }
