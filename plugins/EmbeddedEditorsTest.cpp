@@ -165,3 +165,52 @@ TEST (Screens, ThatComeLaterAreKnown)
     EXPECT_TRUE (runMessagesUntil ([&] { return ! isKnown(); }));
     XCloseDisplay (user);
 }
+
+// At the screen's edge, the hidden pointer is put back on the knob. The test is the X server, and tells where it is.
+TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
+{
+    struct : juce::Component
+    {
+        void mouseDrag (const juce::MouseEvent& e) override
+        {
+            e.source.enableUnboundedMouseMovement (true);
+            way = e.getOffsetFromDragStart();
+        }
+
+        juce::Point<int> way;
+    } knob;
+
+    const juce::Point<int> start { 110, 200 };
+    knob.setBounds (start.x - 10, start.y - 10, 20, 20);
+    knob.addToDesktop (0);
+    knob.setVisible (true);
+
+    const auto tell = [&] (juce::Point<int> place, int button)
+    {
+        knob.getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse,
+                                          (place - knob.getPosition()).toFloat(), button, 0.0f, 0.0f,
+                                          juce::Time::currentTimeMillis());
+    };
+
+    const struct { const char* name; std::vector<juce::Point<int>> places; juce::Point<int> way; } cases[] = {
+        { "the edge is reached twice",
+          { { 110, 100 }, { 110, 0 }, start, { 110, 100 }, { 110, 0 }, start }, { 0, -400 } },
+        { "further motions were on their way",
+          { { 113, 100 }, { 116, 0 }, { 119, 0 }, { 122, 0 }, start, { 113, 100 } }, { 15, -300 } },
+        { "XWayland takes the pointer back to the edge",
+          { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 116, 160 }, { 125, 0 }, start }, { 15, -240 } },
+        { "and the hand turns",
+          { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 119, 20 }, { 119, 40 } }, { 9, -180 } },
+    };
+
+    for (const auto& c : cases)
+    {
+        tell (start, juce::ModifierKeys::leftButtonModifier);
+
+        for (const auto place : c.places)
+            tell (place, juce::ModifierKeys::leftButtonModifier);
+
+        tell (start, 0);
+        EXPECT_EQ (knob.way, c.way) << c.name;
+    }
+}
