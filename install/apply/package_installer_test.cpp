@@ -402,6 +402,28 @@ TEST_F(PackageInstallerTest, ARemovalTakesEmptyFoldersToo)
     }
 }
 
+TEST_F(PackageInstallerTest, AFolderThatPackagesShareGoesWithTheLast)
+{
+    m_target.ownFolders.clear();
+    for (const bool isUsers : {false, true}) {
+        SCOPED_TRACE(isUsers);
+        if (isUsers)
+            ZFile::CreatePath(Path("Corvinta"));
+        for (const char* name : {"a", "b"}) {
+            ZXmlItem script = MakeScript();
+            AddFile(script, name, name);
+            Pack(script);
+            m_job.statePath = Path(ZString(name) + ".state");
+            EXPECT_EQ(Install(), "");
+        }
+        for (const char* name : {"a", "b"}) {
+            m_job.statePath = Path(ZString(name) + ".state");
+            EXPECT_EQ(Uninstall(), "");
+        }
+        EXPECT_EQ(ZFile::Exists(Path("Corvinta")), isUsers);
+    }
+}
+
 TEST_F(PackageInstallerTest, ARemovalLeavesTheFoldersThatEverybodyShares)
 {
     const ZString music = GetSystemPath(ZFolder::Music);
