@@ -260,6 +260,17 @@ TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
     EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01");
 }
 
+TEST_F(ManagerTest, ARemovalNeedsNoListOfAddons)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    Save("a/PRODUCTSX.xml", "<products");
+    auto manager = Start("a", false, ZArguments({"/uninstall"}));
+    EXPECT_TRUE(FinishRun(*manager));
+    EXPECT_EQ(Read("a/vst"), "");
+}
+
 TEST_F(ManagerTest, WhoeverClosesTheWindowDuringARunFindsWhatIsThere)
 {
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
