@@ -903,6 +903,14 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
                 addons.InstallAll();
             },
             "Flute.wav=Flute 2;Oboe.wav=Oboe 2"},
+        {"a removal while the addon is being installed, then all",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.InstallFiles({file});
+                EXPECT_EQ(oboe.GetActivity(), ZAddon::Activity::Installing);
+                addons.Uninstall({"Flute", "Oboe"});
+                addons.InstallAll();
+            },
+            "Flute.wav=Flute 2;Oboe.wav=Oboe 2"},
         {"a removal that ends before the answer",
             [&](ZAddons& addons, ZAddon& oboe) {
                 addons.Uninstall({"Flute", "Oboe"});
