@@ -214,6 +214,21 @@ TEST_F(ColorTest, AHighlightFollowsTheStateOfItsButton)
     }
 }
 
+TEST_F(ColorTest, ATileBlendsItsTwoColors)
+{
+    auto& tile = AddClient<ZContainer>("Tile");
+    tile.plateColor = ZColor::Rgb(255, 0, 0);
+    tile.secondPlateColor = ZColor::Rgb(0, 0, 255);
+    Open();
+    const ZRect rect = tile.GetRect();
+    const int32_t middle = rect.Width() / 2;
+    EXPECT_EQ(PixelAt(tile, {middle, 0}), tile.plateColor);
+    EXPECT_NEAR(PixelAt(tile, {middle, rect.Height() / 2}).red, 127, 2);
+    EXPECT_EQ(PixelAt(tile, {middle, rect.bottom}), tile.secondPlateColor);
+    // The corners stay round.
+    EXPECT_LT(PixelAt(tile, {0, 0}).red, 100);
+}
+
 using CheckBoxTest = ControlTest;
 
 TEST_F(CheckBoxTest, TogglesAndGoesBackToItsDefault)
