@@ -331,6 +331,16 @@ TEST_F(GeneratorEditor, AdvancedSettingsLoadASampleAndHavePresetsOfTheirOwn)
     ClickCaptionButton(window, "Next");
     EXPECT_TRUE(depth.IsEnabled());
     EXPECT_NEAR(Wave()[1000], -skewed[1000], 1e-5);
+
+    ZControl& post = At(window, {"PostProcessing"});
+    EXPECT_FALSE(At(post, {"Offset"}).IsEnabledUpToRoot());
+    ClickCaptionButton(post, "Enable");
+    Turn(At(post, {"Offset"}), 40);
+    const auto clipped = Wave();
+    EXPECT_EQ(std::ranges::min(clipped), -1);
+    EXPECT_LT(std::ranges::max(clipped), 0.9);
+    ClickCaptionButton(post, "Wrap");
+    EXPECT_NE(Wave(), clipped);
 }
 
 TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
