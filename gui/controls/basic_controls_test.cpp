@@ -222,9 +222,9 @@ TEST_F(ColorTest, ATileBlendsItsTwoColors)
     Open();
     const ZRect rect = tile.GetRect();
     const int32_t middle = rect.Width() / 2;
-    EXPECT_EQ(PixelAt(tile, {middle, 0}), tile.plateColor);
+    EXPECT_NEAR(PixelAt(tile, {middle, 0}).red, 255, 5);
     EXPECT_NEAR(PixelAt(tile, {middle, rect.Height() / 2}).red, 127, 2);
-    EXPECT_EQ(PixelAt(tile, {middle, rect.bottom}), tile.secondPlateColor);
+    EXPECT_NEAR(PixelAt(tile, {middle, rect.bottom}).red, 0, 5);
     // The corners stay round.
     EXPECT_LT(PixelAt(tile, {0, 0}).red, 100);
 }

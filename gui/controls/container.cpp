@@ -2,7 +2,6 @@
 #include "gui/controls/button.h"
 #include "gui/core/layout.h"
 #include "gui/core/styles.h"
-#include <cmath>
 
 ZContainer::ZContainer(ZControl* parent, ZString name, bool hasHelpButton)
     : ZControl(parent, std::move(name), ZControlType::NoBackground)
@@ -35,22 +34,8 @@ void ZContainer::Toggle(bool forced)
 
 void ZContainer::PaintContent(ZDrawer& drawer)
 {
-    const ZRect rect = GetRect();
-    const auto paint = [&](std::optional<ZColor> tint) {
-        GetStyle().PaintPart(
-            ZStylePart::TilePlate, drawer, rect, {.flags = GetDrawFlags(), .isSelected = m_isSelected, .color = tint});
-    };
-    if (!plateColor || !secondPlateColor)
-        return paint(plateColor);
-    // A style knows one tint, so each row is cut from a plate of its own.
-    for (int32_t y = rect.top; y <= rect.bottom; ++y) {
-        const double share = double(y - rect.top) / std::max(rect.bottom - rect.top, 1);
-        const auto mix = [&](uint8_t ZColor::* channel) {
-            return uint8_t(std::lerp((*plateColor).*channel, (*secondPlateColor).*channel, share));
-        };
-        if (const ZClipScope row(drawer, {rect.left, y, rect.right, y}); !row.IsEmpty())
-            paint(ZColor::Rgb(mix(&ZColor::red), mix(&ZColor::green), mix(&ZColor::blue), mix(&ZColor::alpha)));
-    }
+    GetStyle().PaintPart(ZStylePart::TilePlate, drawer, GetRect(),
+        {.flags = GetDrawFlags(), .isSelected = m_isSelected, .color = plateColor, .secondColor = secondPlateColor});
 }
 
 bool ZContainer::OnMouseDown(const ZMouseInput& input)

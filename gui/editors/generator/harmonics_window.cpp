@@ -32,6 +32,8 @@ ZHarmonicsGeneratorWindow::ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGen
         Refresh();
         Generate();
     });
+    // The generator's reset frees the sample, and leaves its path.
+    m_generator.analysis.isReloadDue |= !m_generator.analysis.sample.HasData();
     Refresh();
 }
 
