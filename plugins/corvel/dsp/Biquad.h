@@ -65,8 +65,8 @@ struct Filter
 /** A filter of any order, as sections of order 1 or 2 in series. */
 using FilterChain = std::vector<Filter>;
 
-/** Runs the sections behind the first one, in place. Filters of order 1 or 2 have none, and out of line this
-    costs them nothing. */
+/** Runs the sections behind the first one, in place. Filters of order 1 or 2 have none, and out of line this costs
+    them nothing. */
 [[gnu::noinline]] inline void processFurther (FilterChain& chain, float* samples, int count)
 {
     for (size_t section = 1; section < chain.size(); ++section)

@@ -16,7 +16,8 @@ class ReverbCore
 public:
     /** Each half divides its rate by a number of its own, from 1 to 16. A host's rate below 44.1 kHz isn't divided, and
         one from 88.2 kHz on is brought below that first. */
-    explicit ReverbCore (int rateDivisorA = 3, int rateDivisorB = 1)   : divisorA (rateDivisorA), divisorB (rateDivisorB)
+    explicit ReverbCore (int rateDivisorA = 3, int rateDivisorB = 1)
+        : divisorA (rateDivisorA), divisorB (rateDivisorB)
     {
     }
 

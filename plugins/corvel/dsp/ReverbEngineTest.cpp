@@ -140,12 +140,12 @@ TEST (ReverbEngine, TheSoundStaysWhatItIs)
 
 TEST (ReverbCore, ItsHalvesCanRunAtOtherRates)
 {
-    struct { int divisorA, divisorB; bool hasTreble; } cases[] = { { 3, 16, true }, { 16, 16, false }, { 16, 1, true } };
+    struct { int a, b; bool hasTreble; } cases[] = { { 3, 16, true }, { 16, 16, false }, { 16, 1, true } };
 
     for (const auto& c : cases)
     {
         auto buffer = makeNoise (2, 44100);
-        ReverbCore core (c.divisorA, c.divisorB);
+        ReverbCore core (c.a, c.b);
         core.prepare (44100.0, 44100);
         core.setParameters ({ .characterB = 0.0f });
         core.process (buffer.getArrayOfWritePointers(), 2, 44100);
