@@ -691,6 +691,33 @@ TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
     }
 }
 
+TEST_F (Editor, AListKeepsAChoiceWhileAPlotsOffsetIsAutomated)
+{
+    auto& row = *legend().rows[1];
+    set (processor, getPlotParameter (0, plotOffsetActive), "On");
+    const std::pair<ComboSlider*, int> cases[] =
+    {
+        { &row.decodeCombo,    getPlotParameter (1, plotDecode) },
+        { &row.detectionCombo, getPlotParameter (1, plotDetection) },
+        { &row.timingCombo,    getPlotParameter (1, plotTiming) },
+        { &row.smoothingCombo, getPlotParameter (1, plotSmoothing) },
+        { &row.styleCombo,     getPlotParameter (1, plotStyle) },
+        { &legend().rangeCombo, fftRange },
+        { &legend().maxCombo,   fftMax },
+    };
+
+    for (int offset = 0; const auto& [list, parameter] : cases)
+    {
+        // As by its menu: it tells of the choice a moment later.
+        const int choice = (list->getSelectedItemIndex() + 1) % list->getNumItems();
+        list->setSelectedItemIndex (choice);
+        set (processor, getPlotParameter (0, plotOffset), juce::String (--offset).toRawUTF8());
+        tick();
+        runPendingMessages();
+        EXPECT_EQ (processor.getParams().getParameter (parameter).getIntValue(), choice) << list->getName();
+    }
+}
+
 TEST_F (Editor, AltAndAClickOnAListChooseThePresentDefault)
 {
     auto& presetState = processor.getPresetState();
@@ -871,6 +898,9 @@ TEST_F (Editor, ShowsBothChannelsOfOtherSourcesOnAMonoTrack)
     choose (editor->createSourceMenu (0), "Input");
     tick();
     EXPECT_FALSE (legend().rows[0]->decodeCombo.isEnabled());
+    choose (editor->createSourceMenu (0), "Sidechain");
+    tick();
+    EXPECT_EQ (legend().rows[0]->decodeCombo.getText(), "Right");
 
     // A mono instance says so.
     ASSERT_TRUE (testHost::setLayout (other, 1, 1, 0));
