@@ -123,6 +123,24 @@ TEST (PlotLayer, RunsThroughItsValuesAsChosen)
     }
 }
 
+TEST (Smoother, TurnsAnAngleTheShortWay)
+{
+    Smoother angle;
+    angle.circular = true;
+    angle.advance (3.1, 0.0, 0.0);
+    angle.advance (-3.1, 0.04, Smoother::getRate (0.9));
+    EXPECT_NEAR (angle.getValue(), 3.1 + 0.0832 * 0.919, 0.0001);
+
+    while (angle.isMoving (-3.1))
+        angle.advance (-3.1, 0.04, Smoother::getRate (0.9));
+
+    angle.advance (-3.1, 0.04, Smoother::getRate (0.9));
+    EXPECT_EQ (angle.getValue(), -3.1f);
+    angle.force = true;
+    EXPECT_TRUE (angle.isMoving (-3.1));
+    EXPECT_FALSE (angle.isMoving (-3.1));
+}
+
 TEST_F (Plot, AsksForAFrameOnlyWhenSomethingVisibleHasChanged)
 {
     const auto drawsAfter = [&] (auto&& change)
