@@ -47,11 +47,9 @@ void choose (const juce::PopupMenu& menu, const juce::String& text)
     findItem (menu, text).value().action();
 }
 
-/** Opens a button's menu, and goes through it by the items' texts. */
-void choose (juce::Button& button, std::initializer_list<const char*> path)
+/** Goes through the open menu by the items' texts. */
+void chooseFromOpenMenu (const std::vector<const char*>& path)
 {
-    button.onClick();
-
     for (const juce::String text : path)
     {
         auto& menu = *testEditor::findWindow<juce::Component> ("menu");
@@ -65,6 +63,12 @@ void choose (juce::Button& button, std::initializer_list<const char*> path)
     }
 
     runPendingMessages();
+}
+
+void choose (juce::Button& button, const std::vector<const char*>& path)
+{
+    button.onClick();
+    chooseFromOpenMenu (path);
 }
 
 /** A Lumen with one raw, fast, unweighted plot of its input. */
@@ -428,6 +432,18 @@ TEST_F (Editor, AResetAtPlaybackStartKeepsTheFirstMoment)
     EXPECT_LT (getPeak (0, 1000.0f).level, -40.0f);
     ASSERT_TRUE (settings.setSetting ("plots", "resetOnPlaybackStart", "0"));
     processor.setPlayHead (nullptr);
+
+    const std::function<void()> resets[] = {
+        [&] { choose (editor->createSettingsMenu ({}), "Reset Hold"); },
+        [&] { editor->mouseDoubleClick (at (PlotPoint { 440.0f, -30.0f }, left)); },
+    };
+
+    for (const auto& reset : resets)
+    {
+        const auto isHeld = [&] { return tick(), getPeak (0, 1000.0f).level > -30.0f; };
+        ASSERT_TRUE (runMessagesUntil ([&] { return processor.play (1000.0, -20.0), isHeld(); }));
+        EXPECT_TRUE (runMessagesUntil ([&] { return reset(), ! isHeld(); })) << &reset - resets;
+    }
 }
 
 TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
@@ -602,6 +618,23 @@ TEST_F (Editor, KeepsTheReferenceLineUntilADoubleClick)
     editor->mouseUp (at (PlotPoint { 1000.0f, -80.0f }, right | alt));
     EXPECT_TRUE (juce::PopupMenu::dismissAllActiveMenus());
     EXPECT_NEAR (line.getEnd().frequency, 4000.0f, 1.0f);
+
+    // Away from the line, the right button alone opens it, too.
+    const std::vector<const char*> switches[] = { { "Inspection (Mouse Down)", "Hide Legend" },
+                                                  { "Inspection (Mouse Down)", "Freeze Plots" },
+                                                  { "Tooltip", "Show Note" }, { "High Contrast" } };
+
+    for (const auto& path : switches)
+    {
+        const auto isOn = [&] { return findItem (editor->createSettingsMenu ({}), path.back())->isTicked; };
+
+        for (const bool wanted : { ! isOn(), isOn() })
+        {
+            editor->mouseDown (at (PlotPoint { 1000.0f, -80.0f }, right));
+            chooseFromOpenMenu (path);
+            EXPECT_EQ (isOn(), wanted) << path.back();
+        }
+    }
 
     editor->mouseDoubleClick (at (PlotPoint { 2000.0f, -46.0f }, left));
     open();
@@ -1394,7 +1427,7 @@ TEST_F (Editor, WhatCantBeReadChangesNothing)
     EXPECT_LT (getPeak (0, 500.0f).level, -100.0f);
 }
 
-TEST_F (Editor, CopiesTheVisibleCurvesAsATable)
+TEST_F (EditorWithClipboard, CopiesTheVisibleCurvesAsATable)
 {
     EXPECT_FALSE (findItem (editor->createSettingsMenu ({}), "Copy Data"));
     set (processor, getPlotParameter (2, plotVisible), "On");
@@ -1407,7 +1440,8 @@ TEST_F (Editor, CopiesTheVisibleCurvesAsATable)
     }
 
     tick();
-    const auto lines = juce::StringArray::fromLines (editor->getCurves().getTableText());
+    choose (editor->createSettingsMenu (alt), "Copy Data");
+    const auto lines = juce::StringArray::fromLines (juce::SystemClipboard::getTextFromClipboard());
     EXPECT_EQ (lines[0], "Freq\tPlot 1\tb.wav");
     EXPECT_TRUE (lines[100].startsWith ("500.0\t-210.000000\t-28.76")) << lines[100];
 }
@@ -1603,7 +1637,7 @@ TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
 
     const auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->totalArea;
     shown->setScaleFactor (2.0f);
-    shown->setFullScreen (true);
+    choose (shown->createSettingsMenu ({}), "Fullscreen");
     EXPECT_EQ (shown->getScreenBounds(), screen);
     EXPECT_EQ (shown->getLocalBounds(), screen.withZeroOrigin() / 2);
     shown->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
