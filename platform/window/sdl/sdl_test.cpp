@@ -374,6 +374,8 @@ TEST_P(RealWindows, ShareTheClipboardWithOtherPrograms)
         std::ofstream(file) << text << "!";
         Program writer({"sh", "-c", "exec xclip -selection clipboard -quiet \"$0\" 2>/dev/null", file});
         EXPECT_TRUE(display.waitFor([&] { return clipboardText() == text + "!"; }));
+        // It answers with the text, whatever it is asked for.
+        EXPECT_TRUE(clipboardData("image/png") == std::nullopt);
     }
 }
 
