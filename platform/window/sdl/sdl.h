@@ -190,7 +190,7 @@ private:
     WindowId m_grabWanted = 0;
     WindowId m_grab = 0;
 
-    XWindow m_clipboardHolder = 0; // SDL's window that offers our text, or the next one
+    XWindow m_clipboardHolder = 0; // SDL's window that offers our text, or m_dataHolder
     XWindow m_dataHolder = 0;
     Atom m_clipboardFormat = 0;
     std::string m_clipboardBytes;
