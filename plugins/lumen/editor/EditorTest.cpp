@@ -4,6 +4,7 @@
 #include "qelt/dsp/Decibels.h"
 #include "qelt/testing/TestEditor.h"
 #include "qelt/testing/TestHost.h"
+#include "testing/Programs.h"
 #include "testing/SoundFiles.h"
 #include "testing/WidgetTesting.h"
 #include "tools/plughost/EditorWindow.h"
@@ -986,15 +987,8 @@ TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
 TEST_F (Editor, TheDesktopsFileWindowBeginsInTheLastFolder)
 {
     // The test is the desktop's program for it.
-    const auto program = inHome ("bin/zenity"), answer = inHome ("answer"), question = inHome ("question");
-    const auto script = "#!/bin/sh\necho \"$@\" >" + question.getFullPathName() + "\ncat " + answer.getFullPathName();
-    ASSERT_TRUE (program.create().wasOk());
-    ASSERT_TRUE (program.replaceWithData (script.toRawUTF8(), script.getNumBytesAsUTF8()));
-    ASSERT_TRUE (program.setExecutePermission (true));
-    const auto path = program.getParentDirectory().getFullPathName() + ":"
-                    + juce::SystemStats::getEnvironmentVariable ("PATH", {});
-    setenv ("PATH", path.toRawUTF8(), 1);
-
+    makeProgram ("zenity", "echo \"$@\" >~/question\ncat ~/answer");
+    const auto answer = inHome ("answer"), question = inHome ("question");
     const auto sound = writeMix ("v1", 500.0), saved = sound.getSiblingFile ("saved.lumen");
     answer.replaceWithText (sound.getFullPathName());
     choose (editor->createSourceMenu (0), "Load...");
