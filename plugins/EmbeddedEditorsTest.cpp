@@ -1,4 +1,5 @@
 #include "testing/Messages.h"
+#include "testing/Programs.h"
 
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -101,15 +102,8 @@ TEST (EmbeddedEditors, KeepTheSizeThatTheyGotAfterARest)
 // The test is the desktop's program for it.
 TEST (FileDialog, BeginsInItsFolderAndLeavesTheHostInItsOwn)
 {
-    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("dialog");
-    const auto program = folder.getChildFile ("zenity"), arguments = folder.getChildFile ("arguments");
-    const auto script = "#!/bin/sh\necho \"$@\" >" + arguments.getFullPathName().toStdString() + "\n";
-    ASSERT_TRUE (program.create().wasOk());
-    ASSERT_TRUE (program.replaceWithData (script.data(), script.size()));
-    ASSERT_TRUE (program.setExecutePermission (true));
-    const auto path = folder.getFullPathName() + ":" + juce::SystemStats::getEnvironmentVariable ("PATH", {});
-    setenv ("PATH", path.toRawUTF8(), 1);
-
+    makeProgram ("zenity", "echo \"$@\" >~/arguments");
+    const juce::File folder ("~/bin"), arguments ("~/arguments");
     const auto before = juce::File::getCurrentWorkingDirectory();
     bool isClosed = false;
     juce::FileChooser chooser ("Save", folder);

@@ -114,17 +114,20 @@ void DownloadCatalogue(ZServer& server, ZCatalogue& catalogue,
     download.FetchDatabase(catalogue.installerDatabase);
 }
 
-ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool withAddons)
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool isForRemoval)
 {
     ZCatalogue catalogue;
     if (Attempt("Load definition",
             [&] { catalogue.installerDefinition = LoadCatalogueFile(dataFolder, ZCatalogue::DefinitionFile); }))
         WriteToLog("\nFile InstallerDefinition.zbx loaded successfully.\n");
-    if (withAddons && ZFile::Exists(ZFile::CombinePath(dataFolder, ZCatalogue::AddonListFile))) {
-        ReadOrThrow("List of available addons is corrupt, please reinstall ZHarborkeep.",
-            [&] { catalogue.addonList = LoadCatalogueFile(dataFolder, ZCatalogue::AddonListFile); });
+    const auto loadAddons = [&] {
+        catalogue.addonList = LoadCatalogueFile(dataFolder, ZCatalogue::AddonListFile);
         WriteToLog("\nOFFLINE mode: PRODUCTSX.xml successfully loaded.");
-    }
+    };
+    if (isForRemoval)
+        Attempt("Load addons", loadAddons);
+    else if (ZFile::Exists(ZFile::CombinePath(dataFolder, ZCatalogue::AddonListFile)))
+        ReadOrThrow("List of available addons is corrupt, please reinstall ZHarborkeep.", loadAddons);
     try {
         catalogue.installerDatabase = LoadCatalogueFile(dataFolder, ZCatalogue::DatabaseFile);
     } catch (const ZException& exception) {

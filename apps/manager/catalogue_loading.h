@@ -9,6 +9,6 @@
 void DownloadCatalogue(ZServer& server, ZCatalogue& catalogue,
     const std::function<void(const ZString& message)>& onProblem, const std::function<bool()>& isAborted);
 
-// Reads the copy that an earlier start has kept. What is missing stays empty; a damaged addon list throws, so a removal
-// does without it.
-ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool withAddons = true);
+// Reads the copy that an earlier start has kept. What is missing stays empty; a damaged addon list throws, but not for
+// a removal, which goes on without it.
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool isForRemoval);

@@ -121,7 +121,7 @@ void ZManager::LoadCatalogue()
             mode.offline = true;
         }
     }
-    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode || !mode.silent);
+    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, arguments.uninstallMode);
     if (fetched.installerDefinition.GetSubItemCount())
         catalogue.installerDefinition = std::move(fetched.installerDefinition);
     // A removal needs no versions, but the model has no packages without a database.

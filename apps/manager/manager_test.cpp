@@ -260,6 +260,17 @@ TEST_F(ManagerTest, WhoDoesntWaitForADriveChangesNothing)
     EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01");
 }
 
+TEST_F(ManagerTest, ARemovalNeedsNoListOfAddons)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    Save("a/PRODUCTSX.xml", "<products");
+    auto manager = Start("a", false, ZArguments({"/uninstall"}));
+    EXPECT_TRUE(FinishRun(*manager));
+    EXPECT_EQ(Read("a/vst"), "");
+}
+
 TEST_F(ManagerTest, WhoeverClosesTheWindowDuringARunFindsWhatIsThere)
 {
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
@@ -888,6 +899,14 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
             "Oboe.wav=Oboe 2"},
         {"a removal, then all",
             [&](ZAddons& addons, ZAddon&) {
+                addons.Uninstall({"Flute", "Oboe"});
+                addons.InstallAll();
+            },
+            "Flute.wav=Flute 2;Oboe.wav=Oboe 2"},
+        {"a removal while the addon is being installed, then all",
+            [&](ZAddons& addons, ZAddon& oboe) {
+                addons.InstallFiles({file});
+                EXPECT_EQ(oboe.GetActivity(), ZAddon::Activity::Installing);
                 addons.Uninstall({"Flute", "Oboe"});
                 addons.InstallAll();
             },

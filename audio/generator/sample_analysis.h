@@ -24,7 +24,7 @@ struct ZSampleAnalysis {
 
     ZAudioSample sample;
     ZString filePath;
-    // The path came with loaded settings, and nobody has tried it yet: a long file takes seconds, and only an editor
+    // Settings have been loaded, and nobody has tried the path since: a long file takes seconds, and only an editor
     // shows the sample.
     bool isReloadDue = false;
     // In the sample, from 0 to 1.

@@ -62,7 +62,7 @@ public:
     bool normalize = true;
     bool invert = false;
     // For the wave of an audible oscillator: its custom shape isn't divided into bars and beats, its host also rebuilds
-    // it after harmonics were drawn, and the next switch loads as false where it isn't stored.
+    // it after harmonics were drawn, and interpolateShapeChanges loads as false where it isn't stored.
     bool isOscillator = false;
     // Whether an oscillator crossfades from the old wave to a new one.
     bool interpolateShapeChanges = true;

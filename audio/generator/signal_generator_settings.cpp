@@ -154,8 +154,11 @@ void ZSignalGenerator::SerializeSettings(const ZSettingsArchive& archive)
     currentPreset.Serialize(archive);
     // All generators share it: a damaged element, which has thrown by now, must not change it.
     showHighlightPosition = showsPosition;
-    if (!archive.IsStoring())
+    if (!archive.IsStoring()) {
+        // The reset has freed the sample, but left its path, which settings of the normal mode lack.
+        analysis.isReloadDue = true;
         RebuildWave();
+    }
 }
 
 void ZSignalGenerator::SerializeUnused(const ZSettingsArchive& archive)

@@ -4,10 +4,11 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 
-ZString JoinUntrustedPath(const ZString& folder, const ZString& relative)
+ZString JoinUntrustedPath(const ZString& folder, const ZString& relative, bool backslashSeparates)
 {
     ZString name = relative;
-    name.ReplaceChar(u'\\', u'/');
+    if (backslashSeparates)
+        name.ReplaceChar(u'\\', u'/');
     bool isSafe = !name.StartsWith(u"/") && !ToSystemPath(name).empty() && !(name.Length() >= 2 && name[1] == ':');
     ZStringArray components;
     Split(name, u'/', components);

@@ -126,6 +126,7 @@ int64_t ZSizeStream::Read(void* buffer, int64_t count)
 
 void ZSizeStream::Seek(int64_t offset, ZSeekOrigin origin)
 {
+    // Where it can't seek, the offset may be the position itself, whatever the origin.
     if (!m_seekable && offset == m_position)
         return;
     const int64_t target = ClampedTarget(offset, origin, m_position, m_size);

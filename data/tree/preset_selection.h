@@ -5,7 +5,7 @@ class ZSettingsArchive;
 
 // The preset that an object's settings came from. Both texts are empty when there is none.
 struct ZPresetSelection {
-    // The name isn't stored: it comes back as the reference's last part.
+    // The name isn't stored: it comes back as the reference's last part, unless the element has one all the same.
     void Serialize(const ZSettingsArchive& archive);
 
     ZString name;

@@ -235,9 +235,8 @@ private:
     // Gives whether the handler has enough.
     bool AddText(std::string_view raw, bool isMarkedSection)
     {
-        // As between most tags.
         if (std::ranges::all_of(raw, IsSpace))
-            return !raw.empty() && !isMarkedSection && m_handler.OnText(" ");
+            return m_handler.wantsBlanks && !raw.empty() && !isMarkedSection && m_handler.OnText(" ");
         std::string collapsed;
         collapsed.reserve(raw.size());
         for (const char c : raw) {
@@ -302,6 +301,7 @@ public:
     explicit TreeBuilder(ZXmlItem& root)
         : m_root(root)
     {
+        wantsBlanks = false;
     }
 
     // Whether the root's end was met.

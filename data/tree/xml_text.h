@@ -10,6 +10,8 @@ public:
     virtual bool OnElement(const ZString& name, ZXmlAttributeList& attributes, bool isEnd) = 0;
     // What stands between two tags; each run of white space is one blank.
     virtual bool OnText(ZString text) = 0;
+    // Whether that may be a blank alone, as between most tags.
+    bool wantsBlanks = true;
 };
 
 // False when the text has no markup at all. Damage throws.

@@ -535,6 +535,9 @@ bool operator==(const ZString& a, const char* latin1)
 
 void Split(const ZString& text, std::u16string_view separator, ZStringArray& out, const ZString& empty)
 {
+    // An empty separator is everywhere, and would split for ever.
+    if (separator.empty() && !text.IsEmpty())
+        return out.push_back(text);
     int32_t position = 0;
     while (position < text.Length()) {
         if (text.View().substr(position).starts_with(separator)) {

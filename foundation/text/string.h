@@ -190,7 +190,7 @@ using ZStringArray = std::vector<ZString>;
 
 // Appends the fields of the text to out. A separator right after a field only ends it; one at the very start, and each
 // further one after the one that ended a field, gives an empty field: "a;;b;" has the fields "a", "", "b". An empty
-// field is given as that text.
+// field is given as that text. An empty separator leaves the text whole.
 void Split(const ZString& text, std::u16string_view separator, ZStringArray& out, const ZString& empty = {});
 inline void Split(const ZString& text, char16_t separator, ZStringArray& out, const ZString& empty = {})
 {

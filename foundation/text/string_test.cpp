@@ -126,8 +126,9 @@ TEST(String, SplitsAndJoins)
         EXPECT_EQ(fields, ZStringArray(c.fields.begin(), c.fields.end()));
     }
     ZStringArray fields;
+    Split("a b", u"", fields);
     Split("a, b,c, , ", u", ", fields, "none");
-    EXPECT_EQ(fields, (ZStringArray{"a", "b,c", "none"}));
+    EXPECT_EQ(fields, (ZStringArray{"a b", "a", "b,c", "none"}));
     EXPECT_EQ(Join({"a", "", "b"}, u", "), "a, , b");
 }
 

@@ -7,6 +7,8 @@
 #include "gui/controls/scroller_container.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/describe/description.h"
+#include "gui/style/textured_styles.h"
+#include <cmath>
 
 using ButtonTest = ControlTest;
 
@@ -165,6 +167,66 @@ TEST_F(ButtonTest, ARepeaterRunsUntilItIsDisabled)
     later.Start(500);
     ASSERT_TRUE(WaitUntil([&] { return ticks > 0; }));
     EXPECT_EQ(clicks, before);
+}
+
+class ColorTest : public ControlTest {
+protected:
+    ColorTest()
+        : ControlTest(std::make_shared<ZTexturedStyles>())
+    {
+    }
+};
+
+TEST_F(ColorTest, AHighlightFollowsTheStateOfItsButton)
+{
+    auto& button = Add<ZButton>("Flat", "Flat");
+    button.SetFramed(false);
+    Open();
+    const ZColor background = PixelAt(button, {8, 4});
+    // How much of the highlight is seen, from 0 to 255.
+    const auto look = [&] {
+        button.Invalidate();
+        Tick();
+        return std::lround(255.0 * (PixelAt(button, {8, 4}).red - background.red) / (255 - background.red));
+    };
+    const struct {
+        bool isStrong;
+        uint8_t pressedAlpha, highlightAlpha;
+        int idle, hot, pressed;
+    } cases[] = {
+        {false, 255, 255, 0, 29, 229},
+        {true, 255, 255, 255, 99, 255},
+        {true, 0, 255, 255, 99, 0},
+        {false, 127, 127, 0, 14, 57},
+    };
+    for (const auto& c : cases) {
+        button.highlightColor = ZColor::Rgb(255, 0, 0);
+        button.isHighlightStrong = c.isStrong;
+        button.pressedAlpha = c.pressedAlpha;
+        button.highlightAlpha = c.highlightAlpha;
+        MoveTo(Window(), ZPoint{200, 250});
+        EXPECT_NEAR(look(), c.idle, 2);
+        MoveTo(button);
+        EXPECT_NEAR(look(), c.hot, 2);
+        Press(button);
+        EXPECT_NEAR(look(), c.pressed, 2);
+        Release();
+    }
+}
+
+TEST_F(ColorTest, ATileBlendsItsTwoColors)
+{
+    auto& tile = AddClient<ZContainer>("Tile");
+    tile.plateColor = ZColor::Rgb(255, 0, 0);
+    tile.secondPlateColor = ZColor::Rgb(0, 0, 255);
+    Open();
+    const ZRect rect = tile.GetRect();
+    const int32_t middle = rect.Width() / 2;
+    EXPECT_NEAR(PixelAt(tile, {middle, 0}).red, 255, 5);
+    EXPECT_NEAR(PixelAt(tile, {middle, rect.Height() / 2}).red, 127, 2);
+    EXPECT_NEAR(PixelAt(tile, {middle, rect.bottom}).red, 0, 5);
+    // The corners stay round.
+    EXPECT_LT(PixelAt(tile, {0, 0}).red, 100);
 }
 
 using CheckBoxTest = ControlTest;

@@ -230,11 +230,31 @@ void ZButton::OnPlacementChanged()
         CancelPress();
 }
 
+std::optional<ZColor> ZButton::GetHighlight() const
+{
+    if (!highlightColor)
+        return {};
+    ZColor color = *highlightColor;
+    const auto fade = [&color](int32_t share) { color.alpha = uint8_t(((color.alpha + 1) * share) >> 8); };
+    const uint8_t flags = GetDrawFlags();
+    if (IsSwitched() || flags & ZDraw_Pressed) {
+        fade(pressedAlpha);
+        if (!isHighlightStrong)
+            fade(230);
+    } else if ((flags & ZDraw_Hot) && (flags & ZDraw_Enabled)) {
+        fade(isHighlightStrong ? 100 : 30);
+    } else if (!isHighlightStrong) {
+        fade(0);
+    }
+    fade(highlightAlpha);
+    return color;
+}
+
 bool ZButton::Paint(ZDrawer& drawer)
 {
     if (controlType == ZControlType::NoBackground) {
         GetStyle().PaintPart(ZStylePart::ButtonHighlight, drawer, GetRect(),
-            {.flags = GetDrawFlags(), .isSelected = IsSwitched(), .color = highlightColor});
+            {.flags = GetDrawFlags(), .isSelected = IsSwitched(), .color = GetHighlight()});
         return true;
     }
     if (switchable && colored)

@@ -30,8 +30,14 @@ public:
     // The one command that matters most in its window looks like a default button.
     bool isPrimary = false;
     void SetFramed(bool framed) { controlType = framed ? ZControlType::Button : ZControlType::NoBackground; }
-    // The highlight of a button without a frame, in place of the style's.
+    // The highlight of a button without a frame, in place of the style's: faint under the pointer, and almost whole
+    // while the button is down.
     std::optional<ZColor> highlightColor;
+    // It is whole also while nothing happens, and weaker under the pointer.
+    bool isHighlightStrong = false;
+    // What is left of it while the button is down, and in all states; 255 is all.
+    uint8_t pressedAlpha = 255;
+    uint8_t highlightAlpha = 255;
 
     // --- As a switch ---
 
@@ -97,6 +103,7 @@ protected:
     bool ProcessUnhandledMouseEvent(const ZInputEvent& event) override;
 
 private:
+    std::optional<ZColor> GetHighlight() const;
     void SetFace(std::optional<ZCaption>& face, ZCaption caption);
     ZCaption GetFace(ZDrawerStyle* style, ZSize room);
     bool IsInside(ZPoint point) const;

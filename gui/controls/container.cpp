@@ -35,7 +35,7 @@ void ZContainer::Toggle(bool forced)
 void ZContainer::PaintContent(ZDrawer& drawer)
 {
     GetStyle().PaintPart(ZStylePart::TilePlate, drawer, GetRect(),
-        {.flags = GetDrawFlags(), .isSelected = m_isSelected, .color = plateColor});
+        {.flags = GetDrawFlags(), .isSelected = m_isSelected, .color = plateColor, .secondColor = secondPlateColor});
 }
 
 bool ZContainer::OnMouseDown(const ZMouseInput& input)

@@ -14,8 +14,8 @@ public:
     void Toggle(bool forced = false);
 
     bool selectable = false;
-    // A tint over the style's plate.
-    std::optional<ZColor> plateColor;
+    // A tint over the style's plate. With a second colour it runs from the first at the top to that at the bottom.
+    std::optional<ZColor> plateColor, secondPlateColor;
 
     bool TakesReturn() const override { return true; }
 

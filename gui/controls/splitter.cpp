@@ -140,10 +140,11 @@ void ZSplitter::DistributeSizes(int32_t available, std::vector<Line>& lines) con
     }
     double deficit = 0;
     int32_t rest = available;
+    auto count = std::ssize(lines);
     for (Line& line : lines) {
         double& size = *line.size.GetVariable();
         if (weights == 0)
-            size = rest / (lines.data() + lines.size() - &line);
+            size = rest / count--;
         else if (line.stretchable && growsEqually)
             size += (available - fixed) / weights;
         else if (line.stretchable)

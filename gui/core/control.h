@@ -86,7 +86,7 @@ public:
     // ZDrawFlags.
     virtual uint8_t GetDrawFlags() const;
     virtual ZCursor GetCursorAt(ZPoint point);
-    // Goes before that.
+    // A picture in place of that pointer, or null.
     virtual ZStyleCursor GetCursorPictureAt(ZPoint point);
     // With the focus, Return does something here, and so doesn't get to the window's default button.
     virtual bool TakesReturn() const { return false; }

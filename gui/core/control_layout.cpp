@@ -242,8 +242,9 @@ void ZControl::Measure()
     ZSize inside = MeasureInside();
     if (!self)
         return;
-    for (auto layout = m_layouts.rbegin(); layout != m_layouts.rend(); ++layout)
-        inside = (*layout)->AddMinimalSize(inside);
+    if (useLayouts)
+        for (auto layout = m_layouts.rbegin(); layout != m_layouts.rend(); ++layout)
+            inside = (*layout)->AddMinimalSize(inside);
     inside = MaxSize(inside, {ScaleLength(minimalClientSize.width), ScaleLength(minimalClientSize.height)});
 
     ZSize bar;
@@ -283,7 +284,11 @@ ZSize ZControl::MeasureInside()
                 content = MaxSize(
                     content, {child->m_position.x + child->GetWidth(), child->m_position.y + child->GetHeight()});
     m_measures.content = content;
-    return m_clientControl && m_clientControl->m_isVisible ? MaxSize(content, m_clientControl->GetCellSize()) : content;
+    if (!useLayouts || !m_clientControl || !m_clientControl->m_isVisible)
+        return content;
+    const ZSize cell = m_clientControl->GetCellSize();
+    const ZAxes<int32_t> border = m_clientControl->plasticBorder;
+    return MaxSize(content, {cell.width + 2 * ScaleLength(border.x), cell.height + 2 * ScaleLength(border.y)});
 }
 
 // Halves its way from the narrowest and the widest shape of the content towards the wanted proportions.
@@ -337,7 +342,9 @@ int32_t ZControl::GetHeightForWidth(int32_t width)
 // The height of the layouts from that one on, with all inside them. Notes for each layout what its rest needs.
 int32_t ZControl::GetInsideHeightForWidth(size_t firstLayout, int32_t width, int32_t* restHeights)
 {
-    if (firstLayout < m_layouts.size()) {
+    // They are placed also when the minimal size leaves them out.
+    const bool countsLayouts = useLayouts || restHeights;
+    if (countsLayouts && firstLayout < m_layouts.size()) {
         const ZLayout& layout = *m_layouts[firstLayout];
         const int32_t rest = GetInsideHeightForWidth(firstLayout + 1, layout.GetRestWidth(width), restHeights);
         if (restHeights)
@@ -347,8 +354,9 @@ int32_t ZControl::GetInsideHeightForWidth(size_t firstLayout, int32_t width, int
     int32_t height = m_measures.content.height;
     if (plastic)
         height = std::max(height, ComputePlasticSize(ZAxis::Horizontal, std::max(width, 1)));
-    if (m_clientControl && m_clientControl->m_isVisible)
-        height = std::max(height, m_clientControl->GetCellHeightForWidth(width));
+    if (countsLayouts && m_clientControl && m_clientControl->m_isVisible)
+        height = std::max(
+            height, m_clientControl->GetCellHeightForWidth(width) + 2 * ScaleLength(m_clientControl->plasticBorder.y));
     return height;
 }
 

@@ -36,6 +36,8 @@ struct ZLayoutSettings {
     uint8_t layoutPlacement = ZPlace_Left;
     // Design pixels that stay free on each side; the style may want more.
     ZAxes<int32_t> layoutBorder;
+    // Design pixels on each side of a client control that its parent's minimal size holds, too.
+    ZAxes<int32_t> plasticBorder;
     // With both the control keeps the proportions of its minimal size; with one it fills its cell.
     ZAxes<bool> layoutSaveRatio;
     // Design pixels.
@@ -53,6 +55,8 @@ struct ZLayoutSettings {
     bool autoSizeToMinimal = true;
     // A window or free child also shrinks to its minimal size.
     ZAxes<bool> sizeIsMinimal;
+    // The minimal size holds the layouts and the client control. They are placed in any case.
+    bool useLayouts = true;
     // The minimal size holds the free children.
     bool minimalSizeCoversChildren = true;
     // A free child whose position is in the parent's own coordinates and which may lie over its frame.

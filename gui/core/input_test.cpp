@@ -373,6 +373,19 @@ TEST_F(InputTest, AControlShowsAPictureAsThePointer)
     EXPECT_EQ(brush.picture->pixels, (std::vector<uint32_t>{0, 0xFF010203}));
     MoveTo(plain);
     EXPECT_EQ(m_desktop.cursorPicture(), nullptr);
+
+    struct Hourglass : ZPlainStyle {
+        ZStyleCursor GetCursorPicture(ZCursor cursor, const ZControl&) const override
+        {
+            return cursor == ZCursor::Wait ? picture : nullptr;
+        }
+        ZStyleCursor picture;
+    };
+    const auto style = std::make_shared<Hourglass>();
+    style->picture = brush.picture;
+    Window().SetStyle(style);
+    const ZWaitCursor waitCursor;
+    EXPECT_EQ(m_desktop.cursorPicture(), style->picture);
 }
 
 TEST_F(InputTest, AllWindowsIgnoreTheInputThatIsDisabled)

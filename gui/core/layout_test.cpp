@@ -19,6 +19,14 @@ TEST_F(LayoutTest, SideLayoutsTakeTheirBandsInOrderAndTheClientGetsTheRest)
     EXPECT_EQ(PlaceOf(right), (ZRect{375, 20, 399, 289}));
     EXPECT_EQ(PlaceOf(client), (ZRect{30, 20, 374, 289}));
     EXPECT_EQ(Window().GetMinimalSize(), (ZSize{30 + 90, 20 + 10 + 60}));
+
+    client.plasticBorder = {50, 4};
+    Window().RequestLayout();
+    EXPECT_EQ(Window().GetMinimalSize(), (ZSize{30 + 50 + 10 + 50 + 25, 20 + 10 + 4 + 60 + 4}));
+    Window().useLayouts = false;
+    Window().RequestLayout();
+    EXPECT_EQ(Window().GetMinimalSize(), ZSize{});
+    EXPECT_EQ(PlaceOf(client), (ZRect{30, 20, 374, 289}));
 }
 
 TEST_F(LayoutTest, MembersShareALengthByTheirRatiosAboveTheirMinimum)

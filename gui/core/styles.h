@@ -56,6 +56,8 @@ struct ZPartState {
     ZCheckState checkState = ZCheckState::Off;
     // Tints a tab. For a button's highlight it is painted as it is, in place of the style's wash.
     std::optional<ZColor> color;
+    // A tile's tint changes to this one towards the bottom.
+    std::optional<ZColor> secondColor;
 };
 
 // What the style puts around a control's content, in pixels.

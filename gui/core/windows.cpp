@@ -186,18 +186,11 @@ void ZWindows::ForgetControl(const ZControl& control)
     std::erase_if(m_invalidations, [&](const Invalidation& entry) { return entry.control == &control; });
 }
 
-void ZWindows::BeginWaitCursor()
+void ZWindows::SetWaiting(bool isWaiting)
 {
-    m_isWaiting = true;
+    m_isWaiting = isWaiting;
     if (AnyWindowVisible())
-        window::setCursor(ZCursor::Wait);
-}
-
-void ZWindows::EndWaitCursor()
-{
-    m_isWaiting = false;
-    if (AnyWindowVisible())
-        window::setCursor(ZCursor::Arrow);
+        window::setCursor(isWaiting ? ZCursor::Wait : ZCursor::Arrow);
     for (const ZControlPtr<>& root : GetRoots())
         if (root && root->IsRoot())
             ZInputRouter::UpdateCursor(*root);

@@ -56,8 +56,8 @@ public:
     bool refusesModalWindows = false;
 
     // Over all windows; they don't nest. See also ZWaitCursor.
-    void BeginWaitCursor();
-    void EndWaitCursor();
+    void BeginWaitCursor() { SetWaiting(true); }
+    void EndWaitCursor() { SetWaiting(false); }
 
     // The control that ZControl::StartDragDrop was called on; null while nothing is dragged.
     ZControl* GetDragSource() const { return m_dragSource; }
@@ -97,6 +97,7 @@ private:
     };
 
     ZWindows();
+    void SetWaiting(bool isWaiting);
     void StartTimer();
     // Any thread: the next tick has something to do.
     void RequestTick();

@@ -92,7 +92,7 @@ protected:
     std::optional<double> Parse(const ZString& text) const override;
 };
 
-// The value's part of the range is a power of the position: low values get more of the travel.
+// The value's part of the range is the square of the position: low values get more of the travel.
 class ZSquareLawValueLink : public ZDoubleParameter {
 public:
     using ZDoubleParameter::ZDoubleParameter;

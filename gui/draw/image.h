@@ -170,9 +170,9 @@ public:
     // Overlay of one column between two rows, in any order.
     void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);
 
-    // For a format that is known; LoadImageFile finds it out. Each reads from the stream's position, gives true colour
-    // whatever the file held, and only the first picture of several. What is left after an exception is of no use.
-    // Without expand, a file with a palette gives a palette picture, and so does a grey PNG file.
+    // For a format that is known; LoadImageFile finds it out. Each reads from the stream's position, and only the first
+    // picture of several. What is left after an exception is of no use. With expand the picture has true colour,
+    // whatever the file held; without it, a file with a palette gives a palette picture, and so does a grey PNG file.
     void LoadPng(ZStream& stream, bool expand = true);
     void LoadJpeg(ZStream& stream);
     void LoadGif(ZStream& stream, bool expand = true);

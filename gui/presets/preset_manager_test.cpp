@@ -108,10 +108,13 @@ protected:
         MoveTo(target, GetRowPoint(target, targetRow));
         Release();
     }
-    void WillChooseFile(const ZString& name)
+    // The information is for imported presets.
+    void WillChooseFile(const ZString& name, const ZString& information = {})
     {
         WhenModal([=, this](ZControl& window) {
             auto& dialog = static_cast<ZFileDialog&>(window);
+            if (!information.IsEmpty())
+                static_cast<ZEdit&>(*dialog.FindControl("Info")).SetText(information);
             dialog.SetPath(Path({}));
             dialog.SetFileName(name);
             Use(dialog, "ok");
@@ -157,6 +160,9 @@ TEST_F(Presets, TheRowStepsThroughAllPresets)
     EXPECT_EQ(face.GetText(), "C");
     Use(*m_owner, "Random");
     EXPECT_EQ(m_owner->value + face.GetText(), "8Presets");
+    Use(*m_owner, "RandomPreset");
+    EXPECT_NE(m_owner->value, "8");
+    EXPECT_NE(face.GetText(), "Presets");
 }
 
 TEST_F(Presets, TheRowCreatesCopiesAndPastes)
@@ -285,6 +291,9 @@ TEST_F(Presets, TheBrowserLoadsSearchesAndRemembers)
     Use(Browser(), "Clear");
     EXPECT_EQ(Rows(), "A B C");
     ClickRow(Tree(), 1);
+    m_owner->value = "0";
+    Use(List(), "RandomPreset");
+    EXPECT_EQ(m_owner->value, "4");
     Use(List(), "load");
     ClickRow(Tree(), 0);
 
@@ -297,6 +306,9 @@ TEST_F(Presets, TheBrowserLoadsSearchesAndRemembers)
 TEST_F(Presets, EveryEditIsStored)
 {
     OpenBrowser();
+    Use(List(), "Favourite");
+    Use(List(), "Favourite");
+    EXPECT_EQ(Stored(), SampleText);
     Use(List(), "Favourite");
     DragRow(0, List(), 2);
     EXPECT_EQ(Stored(), "<F>(D=4) B=2 C=3 A=1*");
@@ -490,11 +502,12 @@ TEST_F(Presets, ExportAndBackupBringEverythingBack)
         WillAnswer("contains no presets");
         Use(Tree(), "import");
     }
-    WillChooseFile("all.zpresets");
+    WillChooseFile("all.zpresets", "By Ann, ");
     WillAnswer("Do you want to replace", false);
     WillAnswer("replaced with 4 new presets");
     Use(Tree(), "import");
     EXPECT_EQ(Stored(), "A=1 <F>(A=1 <F>(D=4) B=2 C=3) B=2 C=3");
+    EXPECT_EQ(CollectPresets(LoadPresetFile(File()), false)[3]->GetAttributeText("info"), "By Ann, warm");
 
     Store("<p/>");
     ClickRow(Tree(), 0);

@@ -140,11 +140,16 @@ void ZPartPainter::Well(const ZRect& rect)
         Outline(rect, Radius, m_isHot || m_isPressed ? m_colors.shape : m_colors.edge);
 }
 
-void ZPartPainter::Tile(const ZRect& rect, bool isSelected, std::optional<ZColor> tint)
+void ZPartPainter::Tile(const ZRect& rect, bool isSelected, std::optional<ZColor> tint, std::optional<ZColor> second)
 {
     Fill(rect, CardRadius, isSelected ? GetHighlight() : Faded(m_colors.shape, 16));
-    if (tint)
+    if (tint && second) {
+        for (int32_t y = rect.top; y <= rect.bottom; ++y)
+            if (const ZClipScope row(m_drawer, {rect.left, y, rect.right, y}); !row.IsEmpty())
+                Fill(rect, CardRadius, Mixed(*tint, *second, (y - rect.top + 0.5) / rect.Height()));
+    } else if (tint) {
         Fill(rect, CardRadius, *tint);
+    }
     Wash(rect, CardRadius, 10);
     if (isSelected)
         ChosenOutline(rect, CardRadius);

@@ -1,5 +1,6 @@
 #pragma once
 #include "gui/style/look.h"
+#include <cmath>
 #include <optional>
 
 // A colour at a part of its alpha; 255 is all of it.
@@ -7,6 +8,14 @@ inline ZColor Faded(ZColor color, uint8_t alpha)
 {
     color.alpha = uint8_t((color.alpha * alpha + 127) / 255);
     return color;
+}
+
+// The share is that of the second colour, from 0 to 1.
+inline ZColor Mixed(ZColor first, ZColor second, double share)
+{
+    const auto mix
+        = [&](uint8_t ZColor::* channel) { return uint8_t(std::lerp(first.*channel, second.*channel, share)); };
+    return ZColor::Rgb(mix(&ZColor::red), mix(&ZColor::green), mix(&ZColor::blue), mix(&ZColor::alpha));
 }
 
 // Paints the parts that controls are made of, in one state. It knows no control.
@@ -23,7 +32,8 @@ public:
     void SizeGrip(const ZRect& window);
     void Card(const ZRect& rect);
     void Well(const ZRect& rect);
-    void Tile(const ZRect& rect, bool isSelected, std::optional<ZColor> tint = {});
+    // With a second tint, the first one changes to it towards the bottom.
+    void Tile(const ZRect& rect, bool isSelected, std::optional<ZColor> tint = {}, std::optional<ZColor> second = {});
 
     // --- Buttons ---
 

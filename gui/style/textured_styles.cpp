@@ -381,7 +381,7 @@ void ZTexturedStyles::PaintPart(ZStylePart part, ZDrawer& drawer, const ZRect& r
         return painter.Icon(rect, state.isSelected ? ZStdIcon::DownThin : ZStdIcon::RightThin, m_look->colors.shape);
     case ZStylePart::Line: return painter.Line(rect, ZPartPainter::RuleAlpha);
     case ZStylePart::SplitterBar: return painter.SplitterBar(rect, state.isSelected || (state.flags & ZDraw_Pressed));
-    case ZStylePart::TilePlate: return painter.Tile(rect, state.isSelected, state.color);
+    case ZStylePart::TilePlate: return painter.Tile(rect, state.isSelected, state.color, state.secondColor);
     case ZStylePart::Readout: return painter.Card(rect);
     case ZStylePart::ButtonHighlight:
         if (!state.color)
@@ -404,12 +404,10 @@ ZBitmap MakeProgramIcon(int32_t size)
     const auto pastCorner = [&](int32_t place) { return std::max(std::abs(place + 0.5 - size / 2.0) - radius, 0.0); };
     for (int32_t y = 0; y < size; ++y)
         for (int32_t x = 0; x < size; ++x) {
-            const auto mix = [&](uint8_t ZColor::* channel) {
-                return uint8_t(std::lerp(colors.accent.*channel, colors.field.*channel, anchor.GetRow(y)[x] / 255.0));
-            };
             const double coverage = std::clamp(radius - std::hypot(pastCorner(x), pastCorner(y)) + 0.5, 0.0, 1.0);
-            icon.GetRow(y)[x]
-                = ZColor::Rgb(mix(&ZColor::red), mix(&ZColor::green), mix(&ZColor::blue), uint8_t(255 * coverage));
+            ZColor& pixel = icon.GetRow(y)[x];
+            pixel = Mixed(colors.accent, colors.field, anchor.GetRow(y)[x] / 255.0);
+            pixel.alpha = uint8_t(255 * coverage);
         }
     icon.Touch();
     return icon;

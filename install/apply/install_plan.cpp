@@ -38,12 +38,10 @@ bool HasAnyExtension(const ZString& name)
 ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
     target.variables.SubstituteVariables(path);
-    ZStringArray parts;
-    Split(path, u'/', parts);
-    std::erase_if(parts, [](const ZString& part) { return part.IsEmpty() || part == u"."; });
-    if (!path.StartsWith(u"/") || parts.empty() || std::ranges::find(parts, u"..") != parts.end())
+    if (!path.StartsWith(u"/"))
         throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
-    return "/" + Join(parts, u"/");
+    // A variable may stand for "/", and another one follow.
+    return JoinUntrustedPath("/", "." + path, false);
 }
 
 // The outermost bundle below the root that is the path or holds it.

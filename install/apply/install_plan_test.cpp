@@ -61,6 +61,8 @@ TEST(InstallPlan, FollowsTheScript)
         {Package("", file), "write /x/Corvinta/f.txt"},
         {"<p name=\"Data\" destination=\"{NESTED}\">" + file + "</p>",
             "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt"},
+        {"<p name=\"Data\" destination=\"//x/./Corvinta/\" createpath=\"0\">" + file + "</p>",
+            "write /x/Corvinta/f.txt"},
         {"<p name=\"Data\" destination=\"{other}/Manuals\">" + file + "</p>",
             "folder /x/Manuals; write /x/Manuals/f.txt"},
         // A folder of the user's may have any name.

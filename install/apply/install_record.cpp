@@ -583,10 +583,16 @@ void ZInstallRecord::Begin(
 {
     SetScript(script);
     for (const ZInstallStep& step : installation) {
+        // Another package may have made it.
+        const auto isOurs = [&](const ZInstallRecord& other) {
+            const auto folder = other.m_folders.find(step.root);
+            return folder != other.m_folders.end() && folder->second.isOurs;
+        };
         if (!m_folders.contains(step.root))
             m_folders.insert({step.root,
                 {ZRecordedFolder(step.root),
-                    script.GetAttributeBool("createpath", true) && (IsGone(step.root) || target.Owns(step.root))}});
+                    script.GetAttributeBool("createpath", true)
+                        && (IsGone(step.root) || target.Owns(step.root) || std::ranges::any_of(GetOthers(), isOurs))}});
         if (step.kind != Kind::WriteFile || HasVersion(step.path, version))
             continue;
         File& file = m_files[step.path];

@@ -238,6 +238,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         WriteToLog("    It has been installed before, and once is enough.");
     } else {
         ZTreeInstaller installer(&package, job, dialogs, progress);
+        installer.onAnswered = [&] { usersFiles.MakeRoom(plan, record, package); };
         // What merely looks like the package's program is never started.
         for (const ZPackageProgram& program : programs)
             installer.Enforce(program.path);

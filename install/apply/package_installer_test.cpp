@@ -402,6 +402,28 @@ TEST_F(PackageInstallerTest, ARemovalTakesEmptyFoldersToo)
     }
 }
 
+TEST_F(PackageInstallerTest, AFolderThatPackagesShareGoesWithTheLast)
+{
+    m_target.ownFolders.clear();
+    for (const bool isUsers : {false, true}) {
+        SCOPED_TRACE(isUsers);
+        if (isUsers)
+            ZFile::CreatePath(Path("Corvinta"));
+        for (const char* name : {"a", "b"}) {
+            ZXmlItem script = MakeScript();
+            AddFile(script, name, name);
+            Pack(script);
+            m_job.statePath = Path(ZString(name) + ".state");
+            EXPECT_EQ(Install(), "");
+        }
+        for (const char* name : {"a", "b"}) {
+            m_job.statePath = Path(ZString(name) + ".state");
+            EXPECT_EQ(Uninstall(), "");
+        }
+        EXPECT_EQ(ZFile::Exists(Path("Corvinta")), isUsers);
+    }
+}
+
 TEST_F(PackageInstallerTest, ARemovalLeavesTheFoldersThatEverybodyShares)
 {
     const ZString music = GetSystemPath(ZFolder::Music);
@@ -754,6 +776,69 @@ TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
     };
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("Corvinta"), "a<b=a;c=c");
+}
+
+TEST_F(PackageInstallerTest, WhatTheUserWritesDuringAQuestionIsHis)
+{
+    const auto pack = [&](const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        AddFile(script, "0", content);
+        AddFile(script, "0.presets", Presets("p"));
+        AddFile(AddFolder(script, "A.vst3"), "A.so", content);
+        AddFile(script, "B.so", content);
+        Pack(script);
+    };
+    const auto write = [&] {
+        for (const char* path : {"vst/A.vst3/A.so", "vst/B.so"})
+            Save(path, "mine");
+    };
+    for (const bool isAboutPresets : {false, true}) {
+        SCOPED_TRACE(isAboutPresets);
+        pack("old");
+        m_job.version = "17.01";
+        EXPECT_EQ(Install(), "");
+        pack("new");
+        m_job.version = "17.02";
+        if (isAboutPresets) {
+            Save("vst/0.presets", "damaged");
+            dialogs.onRewrite = write;
+        } else {
+            PutPipe(Path("vst/0"));
+            dialogs.retries = [&] {
+                write();
+                return ZDialogs::Retry::Ignore;
+            };
+        }
+        EXPECT_EQ(Install(), "");
+        EXPECT_EQ(Load(Path("vst/A.vst3/A.so")) + Load(Path("vst/B.so")), "newnew");
+        EXPECT_EQ(Load(Path("vst/A.vst3.backup/A.so")) + Load(Path("vst/B.so.backup")), "minemine");
+        ZFile::DeleteFolder(Path("vst"));
+    }
+}
+
+TEST_F(PackageInstallerTest, AQuestionSplitsNoBundleThatIsChangedInPlace)
+{
+    const auto pack = [&](const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        for (const char* name : {"A.so", "B.so"})
+            AddFile(bundle, name, content);
+        Pack(script);
+    };
+    pack("old");
+    EXPECT_EQ(Install(), "");
+    ZFile::Rename(Path("vst/A.vst3"), Path("elsewhere"));
+    MakeLink("../elsewhere", "vst/A.vst3");
+    PutPipe(Path("elsewhere/B.so"));
+    dialogs.retries = [&] {
+        ZFile::Delete(Path("elsewhere/B.so"));
+        Save("elsewhere/A.so", "mine");
+        return ZDialogs::Retry::TryAgain;
+    };
+    pack("new");
+    m_job.version = "17.02";
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("elsewhere"), "A.so=new;B.so=new");
 }
 
 TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)

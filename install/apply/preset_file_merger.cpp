@@ -84,7 +84,8 @@ struct UsersPresets {
 // means that a copy of it is kept, and a new file begins. Throws when he wants to stop. Needs the lock, and releases it
 // during the question.
 static UsersPresets LoadUsersPresets(
-    const ZString& path, std::optional<ZPresetFileLock>& lock, ZDialogs& dialogs, Report& report)
+    const ZString& path, std::optional<ZPresetFileLock>& lock, ZDialogs& dialogs, Report& report,
+    const std::function<void()>& onAnswered = [] { })
 {
     const ZString basePath = FindFileToMergeWith(path);
     if (basePath.IsEmpty())
@@ -104,6 +105,7 @@ static UsersPresets LoadUsersPresets(
             EscapeXmlText(basePath), EscapeXmlText(error)));
     if (answer == ZDialogs::Rewrite::No)
         throw ZException("Couldn't load existing presets. Terminating. " + error);
+    onAnswered();
     lock.emplace();
     if (answer == ZDialogs::Rewrite::Ignore) {
         report.Add("Couldn't load existing presets. Ignoring.");
@@ -122,7 +124,8 @@ static UsersPresets LoadUsersPresets(
     return {};
 }
 
-ZString MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
+ZString MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs,
+    const std::function<void()>& onAnswered)
 {
     Report report;
     std::optional<ZPresetFileLock> lock(std::in_place);
@@ -130,7 +133,7 @@ ZString MergePresetFile(const ZString& path, ZStream& content, const std::option
         report.Add("Omitting because unchanged.");
         return {};
     }
-    UsersPresets users = LoadUsersPresets(path, lock, dialogs, report);
+    UsersPresets users = LoadUsersPresets(path, lock, dialogs, report, onAnswered);
     if (users.state == UsersPresets::State::Unreadable)
         return users.problem;
     if (users.state == UsersPresets::State::Missing) {

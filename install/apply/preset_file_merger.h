@@ -10,6 +10,8 @@
 
 // Merges the content, a preset file, into the file at the path, unless that has the content's time: then it was merged
 // before. Gives why the user's file can't be read, if he goes on without the new presets; else an empty text.
-ZString MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs);
+ZString MergePresetFile(
+    const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs,
+    const std::function<void()>& onAnswered = [] { });
 // Adds those presets of the tree that the file lacks.
 void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs);

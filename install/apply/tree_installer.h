@@ -33,6 +33,10 @@ public:
     const ZStringArray& GetUnwritten() const { return m_unwritten; }
     const std::map<ZString, ZFileMark>& GetWritten() const { return m_written; }
 
+    // Called when the user has answered a question, since he may have changed files meanwhile. Not while a bundle is
+    // changed in place.
+    std::function<void()> onAnswered = [] { };
+
     // Throws when something can't be written. When a removal can't delete a file, it throws after all other steps. The
     // plan must outlive this object.
     void InstallTree(const ZInstallPlan& plan);
@@ -46,6 +50,7 @@ private:
     void DeleteFile(const ZInstallStep& step);
     void TryToDelete(const std::function<void()>& action);
     void RemoveFolder(const ZInstallStep& step);
+    void OnAnswered();
     bool TryUntilDone(const ZString& path, const std::function<void()>& action);
     void ShowProgress(const char* what, const ZString& path);
 

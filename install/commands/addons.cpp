@@ -478,7 +478,7 @@ void ZAddons::OnInstalled(const File& file, const ZAddonResult& result, const ZW
         addon->SetActivity(Activity::None);
         if (isOutdated)
             addon->SetInstalledVersion(result.version);
-        else if (error.IsEmpty())
+        else if (error.IsEmpty() && !WillBeRemoved(*addon))
             addon->MarkInstalled(result.version);
         m_model.settings.Save();
     }

@@ -598,7 +598,11 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
-            mayUpdate &= !m_mode.offline || HasFile(package, package.FindVersion(newest));
+            const ZString version = package.FindVersion(newest);
+            // An update that was broken off has left a part.
+            mayUpdate &= !m_mode.offline
+                || (HasFile(package, version)
+                    && ZFile::GetSize(m_model.GetDownload(package, version).localPath) >= package.GetSize(version));
         }
     }
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");

@@ -744,8 +744,14 @@ TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
 {
     Release("17.01");
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
-    Release("17.02");
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
     Session session(*this, {.offline = true});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    // Nor for the rest of an update that was broken off.
+    const ZString package = "PKG/BINEffects/binx64/BINEffects_binx64_17.02.pkgm";
+    const std::string content = Load(server->GetPath(package));
+    Save("manager/" + package, content.substr(0, content.size() / 2));
+    ZFile::CopyToFolder(server->GetPath(package + ".md5"), GetDirectory(Path("manager/" + package)));
     EXPECT_FALSE(session.installer.CheckForUpdates());
     EXPECT_EQ(Join(session.dialogs.said, u"\n"), "");
     // The version that is there still serves.

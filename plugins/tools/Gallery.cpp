@@ -204,6 +204,18 @@ public:
         control.setSelectedIndex (0, 2);
         control.mouseMove (widgetTesting::makeEvent (control, 0));
         save ("kelvor-meter", &meter);
+
+        // Another range, in other colours, with room around it.
+        dialScale.scaleColour = juce::Colours::white;
+        needles.meterColour = juce::Colours::limegreen;
+
+        for (auto* view : std::initializer_list<kelvor::DialView*> { &dialScale, &needles })
+        {
+            view->setRange (9, 1);
+            view->setMargins ({ toPixels (20, scale), toPixels (30, scale), 0, toPixels (10, scale) });
+        }
+
+        save ("kelvor-meter-inset", &meter);
     }
 
     /** What no component draws by itself. */

@@ -26,6 +26,9 @@ TEST (Gallery, DrawsWhatTheLookAndFeelsAreMeantToLookLike)
         { "Kelvor's combo box",             "controls-kelvor-100",          600, 20,    0xff121212 },
         { "the meter's second needle",      "kelvor-meter-100",             70, 101,    0xffba3b3b },
         { "its sign under the mouse",       "kelvor-meter-100",             12, 159,    0xffffffff },
+        { "a green needle from 1 dB on",    "kelvor-meter-inset-100",       113, 120,   0xff45bc45 },
+        { "the white mark at 9 dB",         "kelvor-meter-inset-100",       217, 115,   0xffffffff },
+        { "a ruler's tick at its frame",    "controls-lumen-ruler-150",     204, 19,    0xffebedee },
     };
 
     for (const auto& [part, picture, x, y, argb] : cases)

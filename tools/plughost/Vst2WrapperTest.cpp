@@ -197,6 +197,28 @@ TEST (Vst2Wrapper, LastStateUndoesNothingWhenAudacityStartsToPlay)
     EXPECT_EQ (getValue(), saved);
 }
 
+// Audacity hands back the last two values that it was told, the older one last.
+TEST (Vst2Wrapper, TellsAudacityEachValueTwice)
+{
+    const int numExpected = repeatAs ("audacity") ? 2 : 1;
+    static std::atomic<int> numTold;
+    numTold = 0;
+
+    {
+        Kelvor kelvor ([] (Vst2::AEffect*, int opcode, int index, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+        {
+            numTold += opcode == Vst2::audioMasterAutomate && index == 0;
+            return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+        });
+
+        kelvor.effect->setParameter (kelvor.effect, 0, 1.0f);
+        kelvor.dispatch (Vst2::effSetProgram, 1);
+        EXPECT_TRUE (waitUntil ([&] { return numTold == numExpected; }));
+    }
+
+    EXPECT_EQ (numTold, numExpected);
+}
+
 TEST (Vst2Wrapper, InstanceIsNamedAfterItsTrackInReaper)
 {
     const bool isReaper = repeatAs ("reaper");

@@ -1,7 +1,9 @@
 // A walk through the editors of the finished plug-ins, as a user takes it: with the real mouse, and with nothing but
 // what is on the screen and on the disk.
 #include "qelt/core/Fonts.h"
+#include "qelt/core/SettingsFile.h"
 #include "testing/Messages.h"
+#include "testing/Programs.h"
 #include "tools/plughost/EditorWindow.h"
 #include "tools/plughost/Files.h"
 
@@ -125,27 +127,16 @@ private:
     }
 };
 
-/** Takes the place of a program of the desktop. */
-void makeProgram (const juce::String& name, const juce::String& output)
-{
-    const juce::File program ("~/bin/" + name);
-    ASSERT_TRUE (program.create().wasOk());
-    ASSERT_TRUE (program.replaceWithText ("#!/bin/sh\necho '" + output + "'\n", false, false, "\n"));
-    ASSERT_TRUE (program.setExecutePermission (true));
-    const auto path = program.getParentDirectory().getFullPathName() + ":"
-                    + juce::SystemStats::getEnvironmentVariable ("PATH", {});
-    setenv ("PATH", path.toRawUTF8(), 1);
-}
-
 constexpr juce::Point presetBox (160, 15), copyButton (349, 15), helpButton (603, 15), settingsButton (627, 15),
-                      thresholdKnob (75, 240);
+                      heartButton (651, 15), closeBannerButton (656, 14), thresholdKnob (75, 240),
+                      openFolderButton (534, 69);
 
 } // namespace
 
 TEST (Walk, ADefaultStateIsSavedExportedGivenUpAndImported)
 {
     const juce::File package ("~/saved.zip");
-    makeProgram ("zenity", package.getFullPathName());
+    makeProgram ("zenity", "echo ~/saved.zip");
 
     const auto newInstanceHas = [] (const juce::String& threshold)
     {
@@ -191,6 +182,12 @@ TEST (Walk, ADefaultStateIsSavedExportedGivenUpAndImported)
 
 TEST (Walk, TipsAndPagesExplainTheEditor)
 {
+    makeProgram ("xdg-open", "echo \"$1\" >~/opened");
+    const auto opens = [] (const juce::String& start)
+    {
+        return runMessagesUntil ([&] { return juce::File ("~/opened").loadFileAsString().startsWith (start); });
+    };
+
     {
         User user ("QELT Kelvor");
         user.window.pointAt (copyButton);
@@ -201,18 +198,43 @@ TEST (Walk, TipsAndPagesExplainTheEditor)
         user.locate ("Threshold");
         user.locate ("Sets the level where the input signal must pass");
 
+        user.window.click (heartButton);
+        EXPECT_TRUE (opens (VELDENHAUS_WEBSITE "/courtesy-edition"));
         user.window.click (settingsButton);
         user.click ("Help");
-        user.locate ("Report a bug");
+        user.click ("Report a bug");
+        EXPECT_TRUE (opens (VELDENHAUS_WEBSITE "/bugs"));
         user.click ("About");
         user.locate ("Format:  VST3 64bit");
+        user.click ("Updates");
+        user.click ("Check for updates (once per day)");
+        user.click ("Local Data");
+        user.locate ("Local Data Management");
+        user.window.click (openFolderButton);
+        EXPECT_TRUE (opens (juce::File ("~/.config/Veldenhaus").getFullPathName()));
+    }
+
+    const auto now = juce::String (juce::Time::currentTimeMillis());
+
+    for (const auto& [key, value] : { std::pair ("version", juce::String ("9.9.9")), { "last_attempt_time", now } })
+        ASSERT_TRUE (qelt::SettingsFile::open ("QELT Kelvor.conf")->setSetting ("last_update_check", key, value));
+
+    {
+        User user ("QELT Kelvor");
+        user.seesColour (copyButton, juce::Colour (0xffddeeba));
+        user.window.click (copyButton);
+        EXPECT_TRUE (opens (VELDENHAUS_WEBSITE "/qelt-kelvor"));
+        user.window.click (closeBannerButton);
+        user.window.click (presetBox, EditorWindow::MouseButton::right);
+        user.click ("Share State...");
+        user.click ("Share via e-mail");
+        EXPECT_TRUE (opens ("mailto:?subject=QELT%20Kelvor%20Preset"));
     }
 
     // A file in the place of the folder for settings.
     const juce::File folder ("~/.config/Veldenhaus");
     ASSERT_TRUE (folder.deleteRecursively());
     ASSERT_TRUE (folder.create().wasOk());
-    makeProgram ("xdg-open", {});
     User user ("QELT Kelvor");
     user.window.click (settingsButton);
     user.locate ("Can't get write access to config directory:");
@@ -220,6 +242,15 @@ TEST (Walk, TipsAndPagesExplainTheEditor)
 
 TEST (Walk, MenusAndSettingsPagesHaveTheirColours)
 {
+    {
+        User user ("QELT Lumen");
+        constexpr juce::Point weighting (240, 435), cinema (300, 504), loudness (300, 555);
+        user.window.click (weighting);
+        user.window.pointAt (cinema);
+        user.seesColour (cinema, juce::Colour (0xff404245));
+        user.seesColour (loudness, juce::Colour (0xff36383a));
+    }
+
     {
         User user ("Quoin");
         constexpr juce::Point mixBox (99, 130), paste (190, 192), selectAll (190, 252);

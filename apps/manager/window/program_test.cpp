@@ -80,6 +80,16 @@ protected:
         user->EndWith("Ok");
     }
 
+    void LoadOfflineData(const ZString& folder)
+    {
+        user->Answer("Could not fully connect", "Ok");
+        user->Click("Settings");
+        user->Click(ZStdIcon::Down);
+        user->Reads("PC installer");
+        user->Click("Load offline installation data");
+        MoveHomeAndChoose(folder);
+    }
+
     // In a list window.
     void Tick(const ZString& row)
     {
@@ -271,8 +281,7 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     Close();
 
     PublishDrums(2);
-    Start();
-    user->Click(AddonsTab);
+    Start({"/launchfromplugin"});
     user->Sees("Installed version 2");
     EXPECT_EQ(Read("samples"), "Drums.wav=Drums 2");
     ZFile::Delete(Path("samples/Drums.wav"));
@@ -340,13 +349,19 @@ TEST_F(ProgramTest, AddonFilesAreChosenOrDropped)
     ZFile::Copy(server->GetPath("Addons/Bass_1.zproduct"), Path("home/Downloads/Bass.zproduct"));
     Start();
     user->Click(AddonsTab);
-    display->dropFiles(user->Locate(InstallFiles), {Path("notes.txt").ToUtf8(), dropped.ToUtf8()});
-    WaitForFiles("samples", "Drums.wav=Drums 1");
+    const ScreenUser::Point button = user->Locate(InstallFiles);
+    // As by the field in the settings.
+    SetSampleRoot({});
+    ZFile::CreatePath(Path("new/sounds"));
+    display->dropFiles(button, {Path("notes.txt").ToUtf8(), dropped.ToUtf8()});
+    user->Answer("selected yet", "Close");
+    MoveHomeAndChoose(Path("new/sounds"));
+    WaitForFiles("home/sounds", "Drums.wav=Drums 1");
 
     user->Click(InstallFiles);
     user->Click("Bass.zproduct");
     user->EndWith("Ok");
-    WaitForFiles("samples", "Bass.wav=Bass 1;Drums.wav=Drums 1");
+    WaitForFiles("home/sounds", "Bass.wav=Bass 1;Drums.wav=Drums 1");
     Interrupt();
 }
 
@@ -432,12 +447,7 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
     SetOnline(false);
     SetSampleRoot(Path("samples"));
     Start();
-    user->Answer("Could not fully connect", "Ok");
-    user->Click("Settings");
-    user->Click(ZStdIcon::Down);
-    user->Reads("PC installer");
-    user->Click("Load offline installation data");
-    MoveHomeAndChoose(Path("former/stick"));
+    LoadOfflineData(Path("former/stick"));
     user->Answer("successfully loaded", "Close");
     user->Click("Plugins");
     Change({"Beta"});
@@ -584,7 +594,15 @@ TEST_F(ProgramTest, ANewerVersionTakesTheProgramsPlace)
     setup.SetAttribute("version", "99.12");
     setup.SetAttribute("setupname", name);
     server->Save();
-    program.emplace(std::vector<std::string>{ZHARBORKEEP_PROGRAM, "/launchfromplugin"});
+    Start({"/launchfromplugin"});
     WaitForEnd();
     WaitForFiles("started", "arguments=/launchfromplugin\n");
+
+    // Offline data bring one, too.
+    SetOnline(false);
+    Start();
+    LoadOfflineData(GetDirectory(Save("new/stick/" + name, script)));
+    user->Answer("Updating now", "Ok");
+    WaitForEnd();
+    WaitForFiles("started", "arguments=\n");
 }

@@ -13,7 +13,6 @@
 #include "gui/editors/color_editor.h"
 #include "gui/editors/generator/custom_shape.h"
 #include "gui/editors/generator/editor.h"
-#include "gui/editors/generator/harmonics_window.h"
 #include "gui/editors/generator/steps_window.h"
 #include "gui/editors/generator/viewer.h"
 #include "gui/style/textured_styles.h"
@@ -332,6 +331,16 @@ TEST_F(GeneratorEditor, AdvancedSettingsLoadASampleAndHavePresetsOfTheirOwn)
     ClickCaptionButton(window, "Next");
     EXPECT_TRUE(depth.IsEnabled());
     EXPECT_NEAR(Wave()[1000], -skewed[1000], 1e-5);
+
+    ZControl& post = At(window, {"PostProcessing"});
+    EXPECT_FALSE(At(post, {"Offset"}).IsEnabledUpToRoot());
+    ClickCaptionButton(post, "Enable");
+    Turn(At(post, {"Offset"}), 40);
+    const auto clipped = Wave();
+    EXPECT_EQ(std::ranges::min(clipped), -1);
+    EXPECT_LT(std::ranges::max(clipped), 0.9);
+    ClickCaptionButton(post, "Wrap");
+    EXPECT_NE(Wave(), clipped);
 }
 
 TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
@@ -388,12 +397,10 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     EXPECT_EQ(getMessage(), found);
     EXPECT_TRUE(m_generator.analysis.period.HasData());
 
-    // One of the normal mode leaves only the path, from which a new window has the sample.
+    // One of the normal mode leaves only the path, from which the window has the sample again.
     ASSERT_TRUE(m_editor.ApplyPreset(ZXmlItem()));
-    ZHarmonicsGeneratorWindow next(m_editor, m_generator);
-    next.Open();
-    next.Refresh();
-    EXPECT_TRUE(At(next, {"Sample"}).IsVisible());
+    Tick();
+    EXPECT_TRUE(graph.IsVisible());
 }
 
 TEST_F(GeneratorEditor, TheHarmonicsGeneratorHasPresetsAndRandomSettings)

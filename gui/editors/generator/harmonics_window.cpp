@@ -32,7 +32,7 @@ ZHarmonicsGeneratorWindow::ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGen
         Refresh();
         Generate();
     });
-    // A preset of the normal mode frees the sample, and leaves its path.
+    // The generator's reset frees the sample, and leaves its path.
     m_generator.analysis.isReloadDue |= !m_generator.analysis.sample.HasData();
     Refresh();
 }

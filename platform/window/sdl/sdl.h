@@ -55,6 +55,9 @@ public:
     bool takeFocus();
     void readManagerState();
     void noteConfigured() { m_isConfigured = true; }
+    // An embedded window listens to keys only while it has the focus: X gives the keys for a window to one inside it,
+    // if the pointer is there and it listens.
+    void selectKeys(bool hasFocus);
     // The place that the desktop gave the window, once that is known to differ from the one asked for.
     std::optional<Rect> takeNewArea();
     Clock::time_point nextCheckTime() const { return m_checkTime; }
@@ -75,6 +78,7 @@ private:
     SdlDisplay& m_display;
     ::Display* const m_x;
     const bool m_isPopup;
+    long m_eventMask = 0;
     XWindow m_host = 0;
     Visual* m_visual = nullptr;
     int m_depth = 0;
@@ -151,6 +155,8 @@ private:
     void collectEvents();
     void checkArea(SdlWindow& window);
     void checkFocus();
+    // False when it was there already.
+    bool noteFocus(WindowId id);
     void applyGrab();
     void applyCursor();
 
@@ -184,7 +190,7 @@ private:
     WindowId m_grabWanted = 0;
     WindowId m_grab = 0;
 
-    XWindow m_clipboardHolder = 0; // SDL's window that offers our text, or the next one
+    XWindow m_clipboardHolder = 0; // SDL's window that offers our text, or m_dataHolder
     XWindow m_dataHolder = 0;
     Atom m_clipboardFormat = 0;
     std::string m_clipboardBytes;

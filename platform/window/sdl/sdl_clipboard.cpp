@@ -144,9 +144,13 @@ bool SdlDisplay::setClipboardData(const std::string& format, const std::string& 
 std::optional<std::string> SdlDisplay::clipboardData(const std::string& format)
 {
     const XWindow holder = XGetSelectionOwner(x, atom("CLIPBOARD"));
-    if (holder && holder != m_clipboardHolder)
-        return ClipboardReader(*this).read({atom(format.c_str())});
-    return holder && m_clipboardFormat == atom(format.c_str()) ? std::optional(m_clipboardBytes) : std::nullopt;
+    const Atom form = atom(format.c_str());
+    if (holder && holder != m_clipboardHolder) {
+        ClipboardReader reader(*this);
+        const auto bytes = reader.read({form});
+        return reader.form() == form ? bytes : std::nullopt;
+    }
+    return holder && m_clipboardFormat == form ? std::optional(m_clipboardBytes) : std::nullopt;
 }
 
 void SdlDisplay::answerClipboardRequest(const XSelectionRequestEvent& request)

@@ -224,14 +224,22 @@ void SdlDisplay::requestFocus(WindowId id)
     // An earlier request for another window may still be on its way.
     if (readFocus(x) == window->xWindow && m_focus == id)
         return;
-    m_focus = id;
+    noteFocus(id);
     m_isFocusPending = !window->takeFocus();
     m_focusCheckTime = m_focusSettledTime = Clock::now() + SettleTime;
 }
 
+bool SdlDisplay::noteFocus(WindowId id)
+{
+    const bool isNew = std::exchange(m_focus, id) != id;
+    for (SdlWindow* window : windows)
+        window->selectKeys(window->id == id);
+    return isNew;
+}
+
 void SdlDisplay::leaveFocus(XWindow window)
 {
-    if (!std::exchange(m_focus, 0))
+    if (!noteFocus(0))
         return;
     m_isFocusPending = false;
     XSetInputFocus(x, window, RevertToParent, CurrentTime);
@@ -264,7 +272,7 @@ void SdlDisplay::checkFocus()
     // Between two windows of a program none is shown; that is not the user's doing.
     if (window || std::ranges::any_of(windows, &SdlWindow::isVisible))
         isInBackground = !window;
-    if (const WindowId id = window ? window->id : 0; std::exchange(m_focus, id) != id)
+    if (noteFocus(window ? window->id : 0))
         queue(window ? Event::Type::Activated : Event::Type::Deactivated, window);
 }
 

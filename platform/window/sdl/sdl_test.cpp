@@ -374,6 +374,8 @@ TEST_P(RealWindows, ShareTheClipboardWithOtherPrograms)
         std::ofstream(file) << text << "!";
         Program writer({"sh", "-c", "exec xclip -selection clipboard -quiet \"$0\" 2>/dev/null", file});
         EXPECT_TRUE(display.waitFor([&] { return clipboardText() == text + "!"; }));
+        // It answers with the text, whatever it is asked for.
+        EXPECT_TRUE(clipboardData("image/png") == std::nullopt);
     }
 }
 
@@ -429,33 +431,54 @@ TEST_P(RealWindows, LieInAnotherProgramsWindow)
         ASSERT_TRUE(display.waitFor([&] { return main->rect().position() == host.area.position(); }));
         main->setRect({0, 0, 300, 150});
         EXPECT_EQ(main->rect(), (Rect{500, 300, 300, 150}));
-        display.focusNothing();
+        display.focus(host);
         ASSERT_TRUE(display.waitFor([] { return !activeWindow(); }));
         take();
         display.click({510, 320}, takesKeys ? Button::Left : Button::Right);
         EXPECT_TRUE(hears({takesKeys ? "main down 10,20" : "main right down 10,20"}));
         EXPECT_EQ(activeWindow(), nullptr);
+        // The pointer lies over the inner window, but the keys are for the one with the focus.
+        display.pressKey(Key::F1);
+        EXPECT_EQ(display.takeKeys(host), 1);
         main->activate();
-        EXPECT_EQ(activeWindow(), takesKeys ? main.get() : nullptr);
+        ASSERT_TRUE(display.waitFor([&] { return activeWindow() == (takesKeys ? main.get() : nullptr); }));
+        display.pressKey(Key::F2);
+        EXPECT_EQ(display.takeKeys(host), takesKeys ? 0 : 1);
         if (takesKeys) {
-            display.pressKey(Key::F1);
-            EXPECT_TRUE(hears({"main key 112"}));
+            EXPECT_TRUE(hears({"main key 113"}));
         }
     }
     // A menu takes the keys for as long as it is open.
     auto menu = open("menu", {550, 350, 100, 100}, main.get(), true);
     menu->activate();
+    ASSERT_TRUE(display.waitFor([&] { return activeWindow() == menu.get(); }));
     display.pressKey(Key::F2);
     EXPECT_TRUE(hears({"menu key 113"}));
     menu = nullptr;
     EXPECT_TRUE(hasFocus("host"));
+    display.pressKey(Key::F2);
+    EXPECT_EQ(display.takeKeys(host), 1);
 
     display.placeWindow(host, {600, 300, 300, 250});
     ASSERT_TRUE(liesAt("host", {600, 300, 300, 250}));
     display.moveTo({610, 320});
     EXPECT_TRUE(hears({"main moved 600,300", "main move 10,20"}));
-    main->embed(0);
-    EXPECT_TRUE(liesAt("main", {600, 300, 300, 150}));
+    // A window manager brings it back in steps, and we may look between them.
+    for (int i = 0; i < 10; ++i) {
+        main->embed(host.id);
+        main->embed(0);
+        ASSERT_TRUE(liesAt("main", {600, 300, 300, 150}));
+        ASSERT_EQ(main->rect(), (Rect{600, 300, 300, 150}));
+    }
+
+    // It goes with the window around it.
+    auto outer = open("outer", {100, 100, 200, 200});
+    main->embed(outer->handle());
+    outer = nullptr;
+    ASSERT_TRUE(display.waitFor([&] { return !display.findWindow("outer"); }));
+    pump();
+    main = nullptr;
+    pump();
 }
 
 TEST_P(RealWindows, TakeTextAndSettingsFromOldAndNewDesktops)

@@ -33,7 +33,8 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
     // SDL ends any pointer grab, also ours, whenever it hears that the pointer has entered a window.
     XWindowAttributes attributes{};
     XGetWindowAttributes(m_x, xWindow, &attributes);
-    XSelectInput(m_x, xWindow, attributes.your_event_mask & ~EnterWindowMask);
+    m_eventMask = attributes.your_event_mask & ~EnterWindowMask;
+    XSelectInput(m_x, xWindow, m_eventMask);
     m_visual = attributes.visual;
     m_depth = attributes.depth;
     m_takesOurPixels
@@ -48,7 +49,7 @@ SdlWindow::~SdlWindow()
     // An embedded window goes with its host. SDL would wait for ever until it leaves the screen.
     if (XWindowAttributes attributes; !XGetWindowAttributes(m_x, xWindow, &attributes)) {
         XEvent unmapped{};
-        unmapped.xunmap = {.type = UnmapNotify, .window = xWindow};
+        unmapped.xunmap = {.type = UnmapNotify, .display = m_x, .window = xWindow};
         XPutBackEvent(m_x, &unmapped);
     }
     SDL_DestroyWindow(sdlWindow);
@@ -256,6 +257,7 @@ XWindow SdlWindow::topLevelWindow() const
 void SdlWindow::embed(uintptr_t host)
 {
     m_host = host;
+    selectKeys(false);
     if (m_isVisible)
         XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
     // A window manager would take back a window that it hasn't let go of.
@@ -274,6 +276,13 @@ void SdlWindow::embed(uintptr_t host)
     XFlush(m_x);
     m_checkTime = main_thread::Forever;
     m_isConfigured = true;
+    expectArea();
+}
+
+void SdlWindow::selectKeys(bool hasFocus)
+{
+    const long keys = m_host && !hasFocus ? KeyPressMask | KeyReleaseMask : 0;
+    XSelectInput(m_x, xWindow, m_eventMask & ~keys);
 }
 
 void SdlWindow::focusHost()

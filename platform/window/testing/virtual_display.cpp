@@ -466,9 +466,18 @@ VirtualDisplay::Shown VirtualDisplay::openOtherWindow(const std::string& title, 
     Xutf8SetWMProperties(x, window, title.c_str(), nullptr, nullptr, 0, &sizeHints, nullptr, &classHint);
     XChangeProperty(x, window, m_server->atom("_NET_WM_NAME"), m_server->atom("UTF8_STRING"), 8, PropModeReplace,
         reinterpret_cast<const unsigned char*>(title.data()), int(title.size()));
+    XSelectInput(x, window, KeyPressMask);
     XMapWindow(x, window);
     m_server->sync();
     return waitForWindow(title);
+}
+
+int VirtualDisplay::takeKeys(const Shown& window)
+{
+    int count = 0;
+    for (XEvent event; XCheckTypedWindowEvent(m_server->x, window.id, KeyPress, &event);)
+        ++count;
+    return count;
 }
 
 CursorPicture VirtualDisplay::cursorPicture() const
@@ -495,6 +504,12 @@ void VirtualDisplay::setScreens(const std::vector<Rect>& screens)
         XRRSetMonitor(m_server->x, DefaultRootWindow(m_server->x), &monitor);
         XRRFreeScreenResources(resources);
     }
+    m_server->sync();
+}
+
+void VirtualDisplay::focus(const Shown& window)
+{
+    XSetInputFocus(m_server->x, window.id, RevertToParent, CurrentTime);
     m_server->sync();
 }
 

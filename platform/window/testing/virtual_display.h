@@ -97,6 +97,8 @@ public:
     void disconnect(const Shown& window);
     // Of another program, with the place that it has got.
     Shown openOtherWindow(const std::string& title, Rect area);
+    // How many keys such a window has got since the last call.
+    int takeKeys(const Shown& window);
     // The pointer as the user sees it.
     CursorPicture cursorPicture() const;
     // As an old program does, which refuses any other form.
@@ -105,6 +107,7 @@ public:
     void setDoubleClickTime(uint32_t ms);
     // Divides the display into screens; the first is the primary one.
     void setScreens(const std::vector<Rect>& screens);
+    void focus(const Shown& window);
     // Takes the focus from all windows, as a click on another program would.
     void focusNothing();
 

@@ -62,35 +62,55 @@ struct Filter
     Biquad<float> state;
 };
 
-/** Two filters in series, in place. */
-inline void processBoth (Filter& first, Filter& second, float* samples, int count)
+/** A filter of any order, as sections of order 1 or 2 in series. */
+using FilterChain = std::vector<Filter>;
+
+/** Runs the sections behind the first one, in place. Filters of order 1 or 2 have none, and out of line this costs
+    them nothing. */
+[[gnu::noinline]] inline void processFurther (FilterChain& chain, float* samples, int count)
 {
-    Filter a = first, b = second;
+    for (size_t section = 1; section < chain.size(); ++section)
+        for (int i = 0; i < count; ++i)
+            samples[i] = chain[section].process (samples[i]);
+}
+
+/** Two filters in series, in place. */
+inline void processBoth (FilterChain& first, FilterChain& second, float* samples, int count)
+{
+    Filter a = first[0], b = second[0];
 
     for (int i = 0; i < count; ++i)
         samples[i] = b.process (a.process (samples[i]));
 
-    first = a;
-    second = b;
+    first[0] = a;
+    second[0] = b;
+    processFurther (first, samples, count);
+    processFurther (second, samples, count);
 }
 
 using FilterSections = juce::ReferenceCountedArray<juce::dsp::IIR::Coefficients<float>>;
 
-/** Butterworth filters of order 1 or 2, and no room has steeper ones. Making them allocates. */
-inline BiquadCoefficients makeHighPass (float frequency, double sampleRate, int order)
+inline FilterChain makeChain (const FilterSections& design)
 {
-    using Design = juce::dsp::FilterDesign<float>;
-    const auto sections = Design::designIIRHighpassHighOrderButterworthMethod (frequency, sampleRate, order);
-    jassert (sections.size() == 1);
-    return *sections[0];
+    FilterChain chain;
+
+    for (const auto* section : design)
+        chain.push_back ({ *section });
+
+    return chain;
 }
 
-inline BiquadCoefficients makeLowPass (float frequency, double sampleRate, int order)
+/** Butterworth filters of any order. Making them allocates. */
+inline FilterChain makeHighPass (float frequency, double sampleRate, int order)
 {
     using Design = juce::dsp::FilterDesign<float>;
-    const auto sections = Design::designIIRLowpassHighOrderButterworthMethod (frequency, sampleRate, order);
-    jassert (sections.size() == 1);
-    return *sections[0];
+    return makeChain (Design::designIIRHighpassHighOrderButterworthMethod (frequency, sampleRate, order));
+}
+
+inline FilterChain makeLowPass (float frequency, double sampleRate, int order)
+{
+    using Design = juce::dsp::FilterDesign<float>;
+    return makeChain (Design::designIIRLowpassHighOrderButterworthMethod (frequency, sampleRate, order));
 }
 
 /** Designs a high shelf, with the corner kept below half the sample rate. Allocates nothing. */

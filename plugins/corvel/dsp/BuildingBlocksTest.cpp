@@ -344,19 +344,20 @@ TEST (BuildingBlocks, HalfBandFilter)
 TEST (BuildingBlocks, SteepLowPasses)
 {
     // Only the first design goes on falling beyond the edge of the stop band.
-    struct { SteepDesign design; float stopBandDb, farDb; } cases[] = {
+    struct { SteepDesign design; float stopBandDb, farDb, passBandDb = -0.5f, transition = 0.015f; } cases[] = {
         { SteepDesign::chebyshev1, -100.0f, -200.0f }, { SteepDesign::chebyshev1, -60.0f, -200.0f },
         { SteepDesign::chebyshev2, -100.0f, -110.0f }, { SteepDesign::chebyshev2, -60.0f, -60.0f },
-        { SteepDesign::elliptic, -100.0f, -112.0f },
+        { SteepDesign::elliptic, -100.0f, -112.0f }, { SteepDesign::chebyshev1, -60.0f, -80.0f, -6.0f, 0.1f },
     };
 
     for (const auto& c : cases)
     {
         SCOPED_TRACE (testing::Message() << (int) c.design << " " << c.stopBandDb);
-        const auto sections = makeSteepLowPass (c.design, 6917.0f, 44100.0, c.stopBandDb);
+        const auto sections = makeSteepLowPass (c.design, 6917.0f, 44100.0, c.stopBandDb, c.passBandDb, c.transition);
+        const double toEdge = 0.5 * c.transition * 44100.0;
 
-        for (const auto& [frequency, expected] : { std::pair { 6500.0, 0.0f }, { 7248.0, c.stopBandDb },
-                                                   { 12000.0, c.farDb } })
+        for (const auto& [frequency, expected] : { std::pair { 6917.0 - toEdge, c.passBandDb },
+                                                   { 6917.0 + toEdge, c.stopBandDb }, { 12000.0, c.farDb } })
         {
             double gain = 1.0;
 
@@ -364,6 +365,25 @@ TEST (BuildingBlocks, SteepLowPasses)
                 gain *= section->getMagnitudeForFrequency (frequency, 44100.0);
 
             EXPECT_NEAR (juce::Decibels::gainToDecibels (gain, -200.0), expected, 3.0) << frequency;
+        }
+    }
+}
+
+TEST (BuildingBlocks, ButterworthFiltersOfAnyOrder)
+{
+    for (const int order : { 1, 2, 3, 6 })
+    {
+        for (const double frequency : { 500.0, 2000.0 })
+        {
+            auto highPass = makeHighPass (1000.0f, 44100.0, order), lowPass = makeLowPass (1000.0f, 44100.0, order);
+            auto tone = makeSine<float> (1.0, 8000, frequency);
+            processBoth (highPass, lowPass, tone.data(), 8000);
+
+            const double pi = juce::MathConstants<double>::pi;
+            const double ratio = std::tan (pi * frequency / 44100.0) / std::tan (pi * 1000.0 / 44100.0);
+            const double expected = std::pow (ratio, order) / (1.0 + std::pow (ratio, 2 * order));
+            EXPECT_NEAR (*std::max_element (tone.begin() + 4000, tone.end()) / expected, 1.0, 0.01)
+                << order << " " << frequency;
         }
     }
 }

@@ -5,9 +5,9 @@ namespace corvel
 
 void ReverbCore::prepare (double sampleRate, int longestBlock)
 {
-    // Beyond 768 kHz the converters' filters can't be made narrow enough, so the tanks run faster instead.
-    const int multiple = std::min (17, (int) (sampleRate / 44100.0));
-    const int factorA = std::max (1, multiple * 3), factorB = std::max (1, multiple);
+    // The converters' filters can't be made narrow enough for factors above 51, so beyond 768 kHz the tanks run faster.
+    const int multiple = std::min (51 / std::max (divisorA, divisorB), (int) (sampleRate / 44100.0));
+    const int factorA = std::max (1, multiple * divisorA), factorB = std::max (1, multiple * divisorB);
 
     converterA.prepare (sampleRate, factorA, longestBlock);
     converterB.prepare (sampleRate, factorB, longestBlock);

@@ -14,6 +14,13 @@ using ReverbAlgorithmB = ReverbAlgorithm<TankB>;
 class ReverbCore
 {
 public:
+    /** Each half divides its rate by a number of its own, from 1 to 16. A host's rate below 44.1 kHz isn't divided, and
+        one from 88.2 kHz on is brought below that first. */
+    explicit ReverbCore (int rateDivisorA = 3, int rateDivisorB = 1)
+        : divisorA (rateDivisorA), divisorB (rateDivisorB)
+    {
+    }
+
     void prepare (double sampleRate, int longestBlock);
     void reset();
     void setParameters (const EngineSettings&);
@@ -22,6 +29,7 @@ public:
     void process (float* const* channels, int channelCount, int count);
 
 private:
+    const int divisorA, divisorB;
     RateConverter converterA { false }, converterB { true };
     ReverbAlgorithmA algorithmA;
     ReverbAlgorithmB algorithmB;

@@ -138,6 +138,26 @@ TEST (ReverbEngine, TheSoundStaysWhatItIs)
     }
 }
 
+TEST (ReverbCore, ItsHalvesCanRunAtOtherRates)
+{
+    struct { int a, b; bool hasTreble; } cases[] = { { 3, 16, true }, { 16, 16, false }, { 16, 1, true } };
+
+    for (const auto& c : cases)
+    {
+        auto buffer = makeNoise (2, 44100);
+        ReverbCore core (c.a, c.b);
+        core.prepare (44100.0, 44100);
+        core.setParameters ({ .characterB = 0.0f });
+        core.process (buffer.getArrayOfWritePointers(), 2, 44100);
+        EXPECT_GT (buffer.getRMSLevel (0, 22050, 22050), 0.01f);
+
+        // Nothing above 1378 Hz passes through a sixteenth of the sample rate.
+        auto first = makeHighPass (2500.0f, 44100.0, 12), second = first;
+        processBoth (first, second, buffer.getWritePointer (0), 44100);
+        EXPECT_EQ (buffer.getRMSLevel (0, 22050, 22050) > 3.0e-7f, c.hasTreble) << &c - cases;
+    }
+}
+
 TEST (ReverbEngine, RingsAtEverySampleRate)
 {
     for (const double sampleRate : { 8000, 11025, 16000, 22050, 88200, 132300, 176400, 384000, 768000, 1536000 })

@@ -3,14 +3,14 @@
 namespace corvel
 {
 
-FilterSections makeSteepLowPass (SteepDesign design, float frequency, double sampleRate, float stopBandDb)
+FilterSections makeSteepLowPass (SteepDesign design, float frequency, double sampleRate, float stopBandDb,
+                                 float passBandDb, float transition)
 {
     using Design = juce::dsp::FilterDesign<float>;
-    constexpr float transition = 0.015f, rippleDb = -0.5f;
     const auto make = design == SteepDesign::chebyshev1 ? Design::designIIRLowpassHighOrderChebyshev1Method
                     : design == SteepDesign::chebyshev2 ? Design::designIIRLowpassHighOrderChebyshev2Method
                                                         : Design::designIIRLowpassHighOrderEllipticMethod;
-    return make (frequency, sampleRate, transition, rippleDb, stopBandDb);
+    return make (frequency, sampleRate, transition, passBandDb, stopBandDb);
 }
 
 void SteepFilter::setSections (const FilterSections& design)

@@ -7,8 +7,10 @@ namespace corvel
 
 enum class SteepDesign { chebyshev1, chebyshev2, elliptic };
 
-/** A low-pass that falls to the stop band's level within 1.5% of the sample rate. Making it allocates. */
-FilterSections makeSteepLowPass (SteepDesign, float frequency, double sampleRate, float stopBandDb);
+/** A low-pass that falls from the pass band's level to the stop band's within the transition, a fraction of the sample
+    rate around the frequency. Making it allocates. */
+FilterSections makeSteepLowPass (SteepDesign, float frequency, double sampleRate, float stopBandDb,
+                                 float passBandDb = -0.5f, float transition = 0.015f);
 
 /** A chain of many sections for two channels. */
 class SteepFilter

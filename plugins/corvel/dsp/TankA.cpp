@@ -53,9 +53,12 @@ void TankA::resetFilters()
     extraDelay.reset();
     extraChain.reset();
 
-    for (auto* filter : { &inputHighPass, &lowerShelf, &upperShelf, &extraHighPass, &extraLowPass, &directHighPass,
-                          &directLowPass })
-        filter->reset();
+    lowerShelf.reset();
+    upperShelf.reset();
+
+    for (auto* chain : { &inputHighPass, &extraHighPass, &extraLowPass, &directHighPass, &directLowPass })
+        for (auto& section : *chain)
+            section.reset();
 }
 
 void TankA::applyRoom()
@@ -73,11 +76,11 @@ void TankA::applyRoom()
     extraDelay.prepare (getLongestDelayMs() * 0.001 * sampleRate, Network::longestStretch);
     extraChain.setStages (r.extraChainStages, std::max (1, r.chainLengths[4]));
 
-    inputHighPass.coefficients = makeHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder);
-    extraHighPass.coefficients = makeHighPass (r.extraHighPassHz, sampleRate, r.extraHighPassOrder);
-    extraLowPass.coefficients = makeLowPass (r.extraLowPassHz, sampleRate, r.extraLowPassOrder);
-    directHighPass.coefficients = makeHighPass (r.directHighPassHz, sampleRate, r.directHighPassOrder);
-    directLowPass.coefficients = makeLowPass (r.directLowPassHz, sampleRate, r.directLowPassOrder);
+    inputHighPass = makeHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder);
+    extraHighPass = makeHighPass (r.extraHighPassHz, sampleRate, r.extraHighPassOrder);
+    extraLowPass = makeLowPass (r.extraLowPassHz, sampleRate, r.extraLowPassOrder);
+    directHighPass = makeHighPass (r.directHighPassHz, sampleRate, r.directHighPassOrder);
+    directLowPass = makeLowPass (r.directLowPassHz, sampleRate, r.directLowPassOrder);
 }
 
 void TankA::applyParameters()
@@ -163,7 +166,8 @@ void TankA::processStretch (const float* input, const Modulation& modulation, fl
         shaped[i] = input[i] + modulatedMix (diffuserMix, modulation[3], (int) i) * smear[i];
     }
 
-    Filter highPass = inputHighPass, lower = lowerShelf, upper = upperShelf;
+    processFurther (inputHighPass, shaped.data(), count);
+    Filter highPass = inputHighPass[0], lower = lowerShelf, upper = upperShelf;
 
     for (size_t i = 0; i < (size_t) count; ++i)
     {
@@ -172,7 +176,7 @@ void TankA::processStretch (const float* input, const Modulation& modulation, fl
         shaped[i] = bright + (dark - bright) * 2.0f * juce::jlimit (0.0f, 0.5f, blend);
     }
 
-    inputHighPass = highPass;
+    inputHighPass[0] = highPass;
     lowerShelf = lower;
     upperShelf = upper;
     network.process (shaped.data(), modulation, left, right, count);

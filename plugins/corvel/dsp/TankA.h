@@ -29,16 +29,17 @@ private:
 
     Buffer smear {};                    // what the diffuser changed in the input
     float diffuserMix = 0.0f;
-    Filter inputHighPass, lowerShelf, upperShelf;
+    FilterChain inputHighPass;
+    Filter lowerShelf, upperShelf;
 
     float extraMix = 0.0f, extraFeedback = 0.0f, extraLevel = 0.0f;
     int extraDelayLength = 1;
     DelayLine extraDelay;
     AllpassChain extraChain;
-    Filter extraHighPass, extraLowPass;
+    FilterChain extraHighPass, extraLowPass;
 
     float directMix = 0.0f, directLevel = 0.0f;
-    Filter directHighPass, directLowPass;
+    FilterChain directHighPass, directLowPass;
 };
 
 } // namespace corvel

@@ -27,7 +27,9 @@ void TankB::resetFilters()
 {
     inputLowPass.reset();
     modulatedLowPass.reset();
-    inputHighPass.reset();
+
+    for (auto& section : inputHighPass)
+        section.reset();
 }
 
 void TankB::applyRoom()
@@ -39,7 +41,7 @@ void TankB::applyRoom()
         network.lines[i].chain.setStages ((int) (sampleRate / 44100.0f * (float) r.chainStages[i]),
                                           std::max (1, (int) ((float) r.chainLengths[i] * sampleRate / 48000.0f)));
 
-    inputHighPass.coefficients = makeHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder);
+    inputHighPass = makeHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder);
     modulatedLowPass.prepare ({ sampleRate, 1, 1 });
 }
 
@@ -133,7 +135,7 @@ float TankB::getInputQ (float b) const
 void TankB::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
     Buffer filtered, diffused;
-    Filter lowPass = inputLowPass, highPass = inputHighPass;
+    Filter lowPass = inputLowPass, highPass = inputHighPass[0];
 
     for (int i = 0; i < count; ++i)
     {
@@ -154,7 +156,8 @@ void TankB::processStretch (const float* input, const Modulation& modulation, fl
     }
 
     inputLowPass = lowPass;
-    inputHighPass = highPass;
+    inputHighPass[0] = highPass;
+    processFurther (inputHighPass, filtered.data(), count);
     std::copy (filtered.begin(), filtered.begin() + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
 

@@ -27,7 +27,8 @@ private:
 
     const TankBRecord& record() const       { return tankBRecords[parameters.recordSet][parameters.side]; }
 
-    Filter inputLowPass, inputHighPass;
+    Filter inputLowPass;
+    FilterChain inputHighPass;
     juce::dsp::StateVariableTPTFilter<float> modulatedLowPass;      // replaces the low pass while destination 4 is used
     float inputGain = 0.5f;
     float diffusion = 0.0f;

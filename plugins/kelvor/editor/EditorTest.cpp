@@ -287,7 +287,8 @@ TEST_F (Editor, ADragInAFieldStartsAtItsValue)
 
 TEST_F (Editor, KnobsWithStepsFollowTheVelocityToo)
 {
-    EXPECT_TRUE (control<juce::Slider> ("alphaSigmaSlider").getVelocityBasedMode());
+    drag (control ("alphaSigmaSlider"), { 0, -100 });
+    EXPECT_EQ (get (processor, compressorMode), "0.3") << "the way alone gives 0.2";
 }
 
 TEST_F (Editor, AnOpenValueBoxGetsTheFocusBack)

@@ -15,7 +15,7 @@ public:
     void drawRotarySlider (juce::Graphics&, int x, int y, int width, int height, float, float, float,
                            juce::Slider&) override;
 
-    /** A bar is only its text box. */
+    /** Only the background, which a bar's text box covers. */
     void drawLinearSlider (juce::Graphics& g, int, int, int, int, float, float, float, juce::Slider::SliderStyle,
                            juce::Slider& slider) override
     {

@@ -9,9 +9,10 @@ namespace qelt::kelvor
 using juce::degreesToRadians;
 using Transform = juce::AffineTransform;
 
-void DialView::setRange (float decibels)
+void DialView::setRange (float decibels, float nearEndDecibels)
 {
     rangeDb = decibels;
+    nearEndDb = nearEndDecibels;
     resized();
     repaint();
 }
@@ -24,20 +25,26 @@ void DialView::setSweep (float degrees, bool fromRight)
     repaint();
 }
 
+void DialView::setMargins (juce::BorderSize<int> newMargins)
+{
+    margins = newMargins;
+    resized();
+    repaint();
+}
+
 float DialView::getAngleOf (float reductionDb) const
 {
-    const float angle = sweepDegrees * (0.5f - reductionDb / rangeDb);
+    const float angle = sweepDegrees * (0.5f - (reductionDb - nearEndDb) / (rangeDb - nearEndDb));
     return startsAtRight ? angle : -angle;
 }
 
 Area DialView::getDialArea() const
 {
-    const int overhang = scaled (11), side = getWidth() + 2 * overhang;
-    return juce::Rectangle (-overhang, scaled (38), side, side).toFloat();
+    const auto inner = getInnerArea().expanded (scaled (11), 0);
+    return inner.translated (0, scaled (38)).withHeight (inner.getWidth()).toFloat();
 }
 
 //==============================================================================
-static const juce::Colour scaleColour (0xf3dd0000);
 static constexpr float lastMarkDegrees = 85;
 
 /** The dots from one number to the next, each as the digit of its diameter. */
@@ -88,20 +95,21 @@ void GRMeterScaleVU::timerCallback()
 
 void GRMeterScaleVU::paint (juce::Graphics& g)
 {
-    const int middle = getWidth() / 2, margin = int (4 * scale);
+    const auto inner = getInnerArea();
+    const int middle = inner.getCentreX(), top = inner.getY(), margin = int (4 * scale);
 
     g.setFont (getSemiBoldFont (17 * scale));
     g.setColour (scaleColour.brighter (0.3f));
-    g.drawSingleLineText (showsTotalGain ? texts.totalGainTitle : texts.reductionTitle, middle, int (29 * scale),
+    g.drawSingleLineText (showsTotalGain ? texts.totalGainTitle : texts.reductionTitle, middle, top + int (29 * scale),
                           juce::Justification::horizontallyCentred);
     g.setColour (scaleColour.withAlpha (juce::uint8 (0x4c)));
-    g.drawSingleLineText (texts.unit, middle, int (96 * scale), juce::Justification::horizontallyCentred);
+    g.drawSingleLineText (texts.unit, middle, top + int (96 * scale), juce::Justification::horizontallyCentred);
 
     juce::Path window;
-    window.addRoundedRectangle (getLocalBounds().reduced (margin).translated (0, scaled (9)), 70 * scale);
+    window.addRoundedRectangle (inner.reduced (margin).translated (0, scaled (9)), 70 * scale);
     g.reduceClipRegion (window);
 
-    const auto fading = radialGradient ({ float (middle), 0 }, { float (middle), float (getHeight()) },
+    const auto fading = radialGradient ({ float (middle), float (top) }, { float (middle), float (inner.getBottom()) },
                                         { { 0, scaleColour }, { 0.9, scaleColour },
                                           { 1, scaleColour.withAlpha (0.0f) } });
     const float arcEnd = degreesToRadians (getSweep() / 2 + (showsTotalGain ? 20 : 0));
@@ -121,17 +129,18 @@ void GRMeterScaleVU::paint (juce::Graphics& g)
 
 void GRMeterScaleVU::drawMarks (juce::Graphics& g, const juce::ColourGradient& fading) const
 {
-    const auto* graduation = std::ranges::find (graduations, getRange(), &Graduation::rangeDb);
+    const float range = getRange() - getNearEnd();
+    const auto* graduation = std::ranges::find (graduations, range, &Graduation::rangeDb);
 
     if (graduation == std::end (graduations))
         return;
 
     // The scale of the total gain has no ends: it is drawn half a range beyond each side of the dial.
-    const float from = showsTotalGain ? float (-offsetDb) - getRange() / 2 : 0.0f;
-    const float to = showsTotalGain ? from + 2 * getRange() : getRange();
+    const float from = getNearEnd() + (showsTotalGain ? float (-offsetDb) - range / 2 : 0.0f);
+    const float to = from + (showsTotalGain ? 2 * range : range);
     const float step = graduation->numberStepDb;
 
-    for (float number = std::floor (from / step) * step; number <= to; number += step)
+    for (float number = showsTotalGain ? std::floor (from / step) * step : from; number <= to; number += step)
     {
         drawNumber (g, number);
         g.setGradientFill (fading);
@@ -226,14 +235,20 @@ void GRMeterVU::updatePeaks()
     }
 }
 
+/** Only a gain above 0 dB moves the needle past the near end. */
+float GRMeterVU::getAngleInRange (float reductionDb) const
+{
+    return getAngleOf (juce::jlimit (getNearEnd() + juce::jmin (0.0f, reductionDb), getRange(), reductionDb));
+}
+
 float GRMeterVU::getNeedleAngle (int channel) const
 {
-    return getAngleOf (juce::jmin (channels[size_t (channel)].reductionDb, getRange()));
+    return getAngleInRange (channels[size_t (channel)].reductionDb);
 }
 
 float GRMeterVU::getPeakAngle (int channel) const
 {
-    return getAngleOf (juce::jmin (channels[size_t (channel)].peakDb, getRange()));
+    return getAngleInRange (channels[size_t (channel)].peakDb);
 }
 
 void GRMeterVU::resized()
@@ -274,7 +289,8 @@ void GRMeterVU::updateGeometry (int index)
     channel.highlight = makeNeedle (index, 0.8f, 0.28f);
     channel.peakArc.clear();
     channel.peakArc.addPieSegment (getNeedleArea().reduced ((6.3f * float (index) + 7.5f) * scale),
-                                   degreesToRadians (getAngleOf (0)), degreesToRadians (getPeakAngle (index)), 0.97f);
+                                   degreesToRadians (getAngleInRange (0)), degreesToRadians (getPeakAngle (index)),
+                                   0.97f);
     repaintShapes();
 }
 
@@ -285,7 +301,7 @@ void GRMeterVU::paint (juce::Graphics& g)
     {
         for (size_t i = 0; i < channels.size(); ++i)
             if (channels[i].isVisible)
-                draw (channels[i], withBrightness (0xe6ff2a2a, i % 2 == 0 ? 1.0f : 0.65f));
+                draw (channels[i], meterColour.withMultipliedBrightness (i % 2 == 0 ? 1.0f : 0.65f));
     };
 
     forEachVisible ([&] (const Channel& channel, juce::Colour colour)

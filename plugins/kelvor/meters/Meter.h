@@ -12,23 +12,29 @@ class DialView : public ScalableComp
 public:
     DialView()                                  { setInterceptsMouseClicks (false, false); }
 
-    /** The reduction at the far end. */
-    void setRange (float decibels);
+    /** The reductions at the far end and at the near one. */
+    void setRange (float decibels, float nearEndDecibels = 0);
     float getRange() const                      { return rangeDb; }
 
-    /** The angle between no reduction and the whole range, and the side on which it begins. */
+    /** The angle between the two ends, and the side of the near one. */
     void setSweep (float degrees, bool fromRight);
+
+    /** Room to leave around the dial, in pixels. */
+    void setMargins (juce::BorderSize<int>);
 
     /** A square around the pivot, which lies just below the component. */
     juce::Rectangle<float> getDialArea() const;
 
 protected:
+    float getNearEnd() const                    { return nearEndDb; }
     float getSweep() const                      { return sweepDegrees; }
+    juce::Rectangle<int> getInnerArea() const   { return margins.subtractedFrom (getLocalBounds()); }
     float getAngleOf (float reductionDb) const;
 
 private:
-    float rangeDb = 6, sweepDegrees = 120;
+    float rangeDb = 6, nearEndDb = 0, sweepDegrees = 120;
     bool startsAtRight = true;
+    juce::BorderSize<int> margins;
 };
 
 //==============================================================================
@@ -44,6 +50,8 @@ public:
     };
 
     GRMeterScaleVU()                            { setBufferedToImage (true); }
+
+    juce::Colour scaleColour { 0xf3dd0000 };
 
     void setTexts (const Texts&);
     void setMode (bool shouldShowTotalGain, double gainWithoutReductionDb);
@@ -80,6 +88,8 @@ public:
     /** Whether the needles come out of the dark further from their pivot. */
     bool longNeedleFade = false;
 
+    juce::Colour meterColour { 0xe6ff2a2a };
+
     /** Only the first channel is visible from the beginning. */
     void setChannelVisible (int channel, bool);
 
@@ -107,6 +117,7 @@ private:
     };
 
     juce::Rectangle<float> getNeedleArea() const        { return getDialArea().reduced (float (scaled (22))); }
+    float getAngleInRange (float reductionDb) const;
     juce::Path makeNeedle (int channel, float baseHalfWidth, float shoulderHalfWidth) const;
     void updateGeometry (int index);
 

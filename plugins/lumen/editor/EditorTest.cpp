@@ -4,6 +4,7 @@
 #include "qelt/dsp/Decibels.h"
 #include "qelt/testing/TestEditor.h"
 #include "qelt/testing/TestHost.h"
+#include "testing/Programs.h"
 #include "testing/SoundFiles.h"
 #include "testing/WidgetTesting.h"
 #include "tools/plughost/EditorWindow.h"
@@ -47,11 +48,9 @@ void choose (const juce::PopupMenu& menu, const juce::String& text)
     findItem (menu, text).value().action();
 }
 
-/** Opens a button's menu, and goes through it by the items' texts. */
-void choose (juce::Button& button, std::initializer_list<const char*> path)
+/** Goes through the open menu by the items' texts. */
+void chooseFromOpenMenu (const std::vector<const char*>& path)
 {
-    button.onClick();
-
     for (const juce::String text : path)
     {
         auto& menu = *testEditor::findWindow<juce::Component> ("menu");
@@ -65,6 +64,12 @@ void choose (juce::Button& button, std::initializer_list<const char*> path)
     }
 
     runPendingMessages();
+}
+
+void choose (juce::Button& button, const std::vector<const char*>& path)
+{
+    button.onClick();
+    chooseFromOpenMenu (path);
 }
 
 /** A Lumen with one raw, fast, unweighted plot of its input. */
@@ -428,6 +433,18 @@ TEST_F (Editor, AResetAtPlaybackStartKeepsTheFirstMoment)
     EXPECT_LT (getPeak (0, 1000.0f).level, -40.0f);
     ASSERT_TRUE (settings.setSetting ("plots", "resetOnPlaybackStart", "0"));
     processor.setPlayHead (nullptr);
+
+    const std::function<void()> resets[] = {
+        [&] { choose (editor->createSettingsMenu ({}), "Reset Hold"); },
+        [&] { editor->mouseDoubleClick (at (PlotPoint { 440.0f, -30.0f }, left)); },
+    };
+
+    for (const auto& reset : resets)
+    {
+        const auto isHeld = [&] { return tick(), getPeak (0, 1000.0f).level > -30.0f; };
+        ASSERT_TRUE (runMessagesUntil ([&] { return processor.play (1000.0, -20.0), isHeld(); }));
+        EXPECT_TRUE (runMessagesUntil ([&] { return reset(), ! isHeld(); })) << &reset - resets;
+    }
 }
 
 TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
@@ -603,6 +620,23 @@ TEST_F (Editor, KeepsTheReferenceLineUntilADoubleClick)
     EXPECT_TRUE (juce::PopupMenu::dismissAllActiveMenus());
     EXPECT_NEAR (line.getEnd().frequency, 4000.0f, 1.0f);
 
+    // Away from the line, the right button alone opens it, too.
+    const std::vector<const char*> switches[] = { { "Inspection (Mouse Down)", "Hide Legend" },
+                                                  { "Inspection (Mouse Down)", "Freeze Plots" },
+                                                  { "Tooltip", "Show Note" }, { "High Contrast" } };
+
+    for (const auto& path : switches)
+    {
+        const auto isOn = [&] { return findItem (editor->createSettingsMenu ({}), path.back())->isTicked; };
+
+        for (const bool wanted : { ! isOn(), isOn() })
+        {
+            editor->mouseDown (at (PlotPoint { 1000.0f, -80.0f }, right));
+            chooseFromOpenMenu (path);
+            EXPECT_EQ (isOn(), wanted) << path.back();
+        }
+    }
+
     editor->mouseDoubleClick (at (PlotPoint { 2000.0f, -46.0f }, left));
     open();
     EXPECT_FALSE (display().referenceLine.isPresent());
@@ -688,6 +722,33 @@ TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
         tick();
         EXPECT_EQ (testHost::get (processor, c.parameter), c.text);
         EXPECT_EQ (host.heard(), "(v)") << c.text;
+    }
+}
+
+TEST_F (Editor, AListKeepsAChoiceWhileAPlotsOffsetIsAutomated)
+{
+    auto& row = *legend().rows[1];
+    set (processor, getPlotParameter (0, plotOffsetActive), "On");
+    const std::pair<ComboSlider*, int> cases[] =
+    {
+        { &row.decodeCombo,    getPlotParameter (1, plotDecode) },
+        { &row.detectionCombo, getPlotParameter (1, plotDetection) },
+        { &row.timingCombo,    getPlotParameter (1, plotTiming) },
+        { &row.smoothingCombo, getPlotParameter (1, plotSmoothing) },
+        { &row.styleCombo,     getPlotParameter (1, plotStyle) },
+        { &legend().rangeCombo, fftRange },
+        { &legend().maxCombo,   fftMax },
+    };
+
+    for (int offset = 0; const auto& [list, parameter] : cases)
+    {
+        // As by its menu: it tells of the choice a moment later.
+        const int choice = (list->getSelectedItemIndex() + 1) % list->getNumItems();
+        list->setSelectedItemIndex (choice);
+        set (processor, getPlotParameter (0, plotOffset), juce::String (--offset).toRawUTF8());
+        tick();
+        runPendingMessages();
+        EXPECT_EQ (processor.getParams().getParameter (parameter).getIntValue(), choice) << list->getName();
     }
 }
 
@@ -871,6 +932,9 @@ TEST_F (Editor, ShowsBothChannelsOfOtherSourcesOnAMonoTrack)
     choose (editor->createSourceMenu (0), "Input");
     tick();
     EXPECT_FALSE (legend().rows[0]->decodeCombo.isEnabled());
+    choose (editor->createSourceMenu (0), "Sidechain");
+    tick();
+    EXPECT_EQ (legend().rows[0]->decodeCombo.getText(), "Right");
 
     // A mono instance says so.
     ASSERT_TRUE (testHost::setLayout (other, 1, 1, 0));
@@ -923,15 +987,8 @@ TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
 TEST_F (Editor, TheDesktopsFileWindowBeginsInTheLastFolder)
 {
     // The test is the desktop's program for it.
-    const auto program = inHome ("bin/zenity"), answer = inHome ("answer"), question = inHome ("question");
-    const auto script = "#!/bin/sh\necho \"$@\" >" + question.getFullPathName() + "\ncat " + answer.getFullPathName();
-    ASSERT_TRUE (program.create().wasOk());
-    ASSERT_TRUE (program.replaceWithData (script.toRawUTF8(), script.getNumBytesAsUTF8()));
-    ASSERT_TRUE (program.setExecutePermission (true));
-    const auto path = program.getParentDirectory().getFullPathName() + ":"
-                    + juce::SystemStats::getEnvironmentVariable ("PATH", {});
-    setenv ("PATH", path.toRawUTF8(), 1);
-
+    makeProgram ("zenity", "echo \"$@\" >~/question\ncat ~/answer");
+    const auto answer = inHome ("answer"), question = inHome ("question");
     const auto sound = writeMix ("v1", 500.0), saved = sound.getSiblingFile ("saved.lumen");
     answer.replaceWithText (sound.getFullPathName());
     choose (editor->createSourceMenu (0), "Load...");
@@ -1364,7 +1421,7 @@ TEST_F (Editor, WhatCantBeReadChangesNothing)
     EXPECT_LT (getPeak (0, 500.0f).level, -100.0f);
 }
 
-TEST_F (Editor, CopiesTheVisibleCurvesAsATable)
+TEST_F (EditorWithClipboard, CopiesTheVisibleCurvesAsATable)
 {
     EXPECT_FALSE (findItem (editor->createSettingsMenu ({}), "Copy Data"));
     set (processor, getPlotParameter (2, plotVisible), "On");
@@ -1377,7 +1434,8 @@ TEST_F (Editor, CopiesTheVisibleCurvesAsATable)
     }
 
     tick();
-    const auto lines = juce::StringArray::fromLines (editor->getCurves().getTableText());
+    choose (editor->createSettingsMenu (alt), "Copy Data");
+    const auto lines = juce::StringArray::fromLines (juce::SystemClipboard::getTextFromClipboard());
     EXPECT_EQ (lines[0], "Freq\tPlot 1\tb.wav");
     EXPECT_TRUE (lines[100].startsWith ("500.0\t-210.000000\t-28.76")) << lines[100];
 }
@@ -1573,7 +1631,7 @@ TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
 
     const auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->totalArea;
     shown->setScaleFactor (2.0f);
-    shown->setFullScreen (true);
+    choose (shown->createSettingsMenu ({}), "Fullscreen");
     EXPECT_EQ (shown->getScreenBounds(), screen);
     EXPECT_EQ (shown->getLocalBounds(), screen.withZeroOrigin() / 2);
     shown->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));

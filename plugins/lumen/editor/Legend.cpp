@@ -28,10 +28,11 @@ static void bindToggle (juce::ToggleButton& button, LumenProcessor& processor, i
     button.onClick = [&button, &processor, index] { setChoice (processor, index, button.getToggleState()); };
 }
 
-template <typename Choice>
-static void showChoice (ComboSlider& combo, Choice choice)
+/** Only a changed value, or in place of "Mono": the parameter gets what the user has just chosen a moment later. */
+static void showChoice (ComboSlider& combo, Parameter& parameter)
 {
-    combo.setSelectedItemIndex (int (choice), juce::dontSendNotification);
+    if (parameter.testAndClearChangeBits (changedForEditor) || combo.getSelectedId() == 0)
+        combo.setSelectedItemIndex (parameter.getIntValue(), juce::dontSendNotification);
 }
 
 static void showToggle (juce::Button& button, bool isOn)
@@ -100,7 +101,7 @@ void PlotConfigPanelRow::show (const LumenState& state)
 {
     plot = state.plots[size_t (index)];
 
-    const auto own = [this] (PlotParameter parameter) -> const Parameter&
+    const auto own = [this] (PlotParameter parameter) -> Parameter&
     {
         return processor.getParams().getParameter (getPlotParameter (index, parameter));
     };
@@ -115,11 +116,11 @@ void PlotConfigPanelRow::show (const LumenState& state)
     colourButton.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     styleCombo.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     offsetSlider.showParameterValue();
-    showChoice (decodeCombo, plot.decode);
-    showChoice (detectionCombo, plot.detection);
-    showChoice (timingCombo, plot.timing);
-    showChoice (smoothingCombo, plot.smoothing);
-    showChoice (styleCombo, plot.style);
+    showChoice (decodeCombo, own (plotDecode));
+    showChoice (detectionCombo, own (plotDetection));
+    showChoice (timingCombo, own (plotTiming));
+    showChoice (smoothingCombo, own (plotSmoothing));
+    showChoice (styleCombo, own (plotStyle));
     decodeCombo.setEnabled (! plot.isMono);
 
     if (plot.isMono)
@@ -254,8 +255,8 @@ void PlotLegendPanel::show (const LumenState& state)
     for (auto* row : rows)
         row->show (state);
 
-    showChoice (rangeCombo, state.range);
-    showChoice (maxCombo, state.maximum);
+    showChoice (rangeCombo, params.getParameter (fftRange));
+    showChoice (maxCombo, params.getParameter (fftMax));
     showToggle (maskingButton, state.masking);
     showToggle (invertMaskingButton, state.maskingInverted);
     showToggle (ridgeButton, state.ridgeLines);

@@ -36,6 +36,7 @@ static std::vector<double> getCosineTerms (Window window)
         case Window::blackmanHarris7:   return { 0.2712203605850388, 0.4334446123274422, 0.2180041228929303,
                                                  0.06578534329560609, 0.01076186730534183, 0.0007700127105808265,
                                                  0.00001368088305992921 };
+        case Window::sinc:              return {};
     }
 
     return { 1.0 };
@@ -56,6 +57,12 @@ void AnalysisFrame::prepare (int size, Window type)
 
         for (size_t k = 0; k < terms.size(); ++k)
             value += (k % 2 == 0 ? 1.0 : -1.0) * terms[k] * std::cos (2.0 * std::numbers::pi * double (k) * i / size);
+
+        if (type == Window::sinc)
+        {
+            const double b = (2.0 * i / size - 1.0) * std::numbers::pi;
+            value = b == 0.0 ? 1.0 : std::sin (b) / b;
+        }
 
         power += value * value;
     }

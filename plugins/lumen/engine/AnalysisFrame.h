@@ -5,7 +5,7 @@
 namespace qelt
 {
 
-enum class Window { none, hann, blackmanHarris4, blackmanHarris7 };
+enum class Window { none, hann, blackmanHarris4, blackmanHarris7, sinc };
 
 /** A transform size whose bins are at most resolutionHz apart. */
 int chooseFftSize (double sampleRate, double resolutionHz);

@@ -55,10 +55,10 @@ static std::vector<double> makeCorrection (const BiquadCoefficients& peak, const
     return response;
 }
 
-AuditoryBand AuditoryBand::design (double frequencyHz, double sampleRate)
+AuditoryBand AuditoryBand::design (double frequencyHz, double sampleRate, std::optional<double> quality)
 {
     const auto bandwidth = 0.108 * frequencyHz + 24.7;      // equivalent rectangular bandwidth
-    const auto q = frequencyHz / bandwidth;
+    const auto q = quality.value_or (frequencyHz / bandwidth);
     const auto frequency = frequencyHz / sampleRate;
     AuditoryBand band;
 

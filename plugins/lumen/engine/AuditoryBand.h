@@ -1,5 +1,6 @@
 #pragma once
 #include "qelt/dsp/Biquad.h"
+#include <optional>
 
 namespace qelt
 {
@@ -10,8 +11,8 @@ struct AuditoryBand
 {
     static constexpr int maxTaps = 256;
 
-    /** Allocates. */
-    static AuditoryBand design (double frequencyHz, double sampleRate);
+    /** As wide as the ear's band, unless a quality is given. Allocates. */
+    static AuditoryBand design (double frequencyHz, double sampleRate, std::optional<double> quality = {});
 
     BiquadCoefficients peak;
     int tapCount = 0;                           // 0 without a correction

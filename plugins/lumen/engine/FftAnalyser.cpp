@@ -24,10 +24,11 @@ double FftAnalyser::getBinWidth() const
     return sampleRate / chooseFftSize (sampleRate, getSettings (precision, window).resolutionHz);
 }
 
-void FftAnalyser::prepare (double newSampleRate)
+void FftAnalyser::prepare (double newSampleRate, bool enableMeter)
 {
     const juce::ScopedLock scopedLock (analysisLock), scopedFeedLock (feedLock);
     sampleRate = newSampleRate;
+    meterEnabled = enableMeter;
     feedsInUse.clear();
     feeds.clear();
     fifo.reset();
@@ -36,7 +37,7 @@ void FftAnalyser::prepare (double newSampleRate)
 
 void FftAnalyser::forgetSound()
 {
-    mean.reset (juce::roundToInt (sampleRate.load()));
+    mean.reset (meterEnabled ? juce::roundToInt (sampleRate.load()) : 1);
     const juce::ScopedLock scopedLock (feedLock);
 
     for (auto& feed : feeds)
@@ -133,7 +134,8 @@ bool FftAnalyser::analyseSome()
             return;
         }
 
-        mean.push (x);
+        if (meterEnabled)
+            mean.push (x);
 
         for (auto* feed : feedsInUse)
             if (feed->analysis.push (x) && feed->samplesWanted > 0)

@@ -19,8 +19,9 @@ public:
     FftAnalyser();
     ~FftAnalyser();
 
-    /** Restarts the analysis. Don't call it while the audio thread is pushing. */
-    void prepare (double sampleRate);
+    /** Restarts the analysis. Without the meter, the spectra's mean stays 0. Don't call it while the audio thread is
+        pushing. */
+    void prepare (double sampleRate, bool enableMeter = true);
 
     // Those of this instance. Any thread may call these setters; they take effect with the next samples.
     void setPrecision (Precision newPrecision)      { precision = newPrecision; }
@@ -94,6 +95,7 @@ private:
 
     juce::CriticalSection analysisLock;             // taken before feedLock
     int playback = 0;
+    bool meterEnabled = true;
     RunningMean<S_Sample> mean;                     // of the last second
     std::vector<Feed*> feedsInUse;
 

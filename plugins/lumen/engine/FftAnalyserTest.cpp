@@ -242,6 +242,7 @@ TEST (FftAnalyser, GivesEachReaderItsPrecisionAndWindow)
     {
         analyser.getSpectra();
         analyser.getSpectra (Precision::low, Window::none);
+        analyser.getSpectra (Precision::low, Window::sinc);
         play (analyser, 300, position);
         analyser.catchUp();
     }
@@ -252,6 +253,7 @@ TEST (FftAnalyser, GivesEachReaderItsPrecisionAndWindow)
     EXPECT_EQ (others.back()->bins.size(), 2401u);
     EXPECT_NEAR (getPower (*own.back(), 200), 1.0 / 1.5, 1.0e-3);
     EXPECT_NEAR (getPower (*others.back(), 100), 1.0, 1.0e-3);
+    EXPECT_NEAR (getPower (*analyser.getSpectra (Precision::low, Window::sinc).back(), 100), 0.7698, 1.0e-3);
     EXPECT_EQ (analyser.getSpectra (Precision::medium, Window::hann), own) << "the same wish shares one analysis";
 }
 
@@ -274,6 +276,8 @@ TEST (FftAnalyser, KnowsTheMeanOfTheLastSecond)
     EXPECT_NEAR (getMeanAfter (1500)[1], -0.125, 1.0e-9);
     analyser.setWindow (Window::none);
     EXPECT_NEAR (getMeanAfter (300)[0], 0.25, 1.0e-9) << "another window doesn't disturb it";
+    analyser.prepare (sampleRate, false);
+    EXPECT_EQ (getMeanAfter (300)[0], 0.0) << "the meter is off";
 }
 
 TEST (FftAnalyser, AudioThreadGoesOnWhileOthersChangeAndRead)

@@ -43,19 +43,20 @@ std::vector<double> runGenerator (ToneGenerator& generator, std::vector<double> 
 
 TEST (AuditoryBand, PassesTheBandOnly)
 {
-    // Gains of the analog band pass with the ear's bandwidth, which is 132.7 Hz at 1 kHz.
-    struct { double band, sampleRate, frequency, decibels, tolerance; } cases[] = {
+    // Gains of the analog band pass, most with the ear's bandwidth, which is 132.7 Hz at 1 kHz.
+    struct { double band, sampleRate, frequency, decibels, tolerance; std::optional<double> quality {}; } cases[] = {
         { 1000.0,   48000.0,    1000.0,     0.0,    0.01 },
         { 1000.0,   48000.0,    933.65,     -3.17,  0.03 },
         { 1000.0,   48000.0,    1066.35,    -2.88,  0.03 },
         { 10000.0,  44100.0,    10000.0,    0.0,    0.2 },
         { 10000.0,  44100.0,    5000.0,     -22.7,  1.5 },
         { 15000.0,  44100.0,    15000.0,    0.0,    1.5 },
+        { 1000.0,   48000.0,    2000.0,     -5.12,  0.05,   1.0 },
     };
     for (const auto& c : cases)
     {
         AuditoryBandFilter<double> filter;
-        filter.setBand (AuditoryBand::design (c.band, c.sampleRate));
+        filter.setBand (AuditoryBand::design (c.band, c.sampleRate, c.quality));
         const auto length = int (c.sampleRate);
         const auto output = runBlocks (makeSine<double> (1.0, length, c.frequency, c.sampleRate),
                                        [&] (Block<double>& block) { filter.process (block); });

@@ -88,12 +88,11 @@ void LookAndFeelCustom::drawButtonBackground (juce::Graphics& g, juce::Button& b
 static juce::Path makeRulerIcon()
 {
     juce::Path icon;
-    icon.setUsingNonZeroWinding (false);
     icon.addRoundedRectangle (0.0f, 4.0f, 15.0f, 7.0f, 0.5f);
-    icon.addRectangle (1, 5, 13, 5);
+    icon.addQuadrilateral (1, 5, 1, 10, 14, 10, 14, 5);     // a hole, since it winds the other way round
 
     for (int tick = 0; tick < 6; ++tick)
-        icon.addRoundedRectangle (2.07f + 2 * float (tick), 5.0f, 0.86f, tick % 3 == 0 ? 2.93f : 1.93f, 0.43f, 0.43f,
+        icon.addRoundedRectangle (2.07f + 2 * float (tick), 4.5f, 0.86f, tick % 3 == 0 ? 3.43f : 2.43f, 0.43f, 0.43f,
                                   false, false, true, true);
 
     return icon;

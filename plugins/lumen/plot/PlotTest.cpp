@@ -123,6 +123,24 @@ TEST (PlotLayer, RunsThroughItsValuesAsChosen)
     }
 }
 
+TEST (Smoother, TurnsAnAngleTheShortWay)
+{
+    Smoother angle;
+    angle.circular = true;
+    angle.advance (3.1, 0.0, 0.0);
+    angle.advance (-3.1, 0.04, Smoother::getRate (0.9));
+    EXPECT_NEAR (angle.getValue(), 3.1 + 0.0832 * 0.919, 0.0001);
+
+    while (angle.isMoving (-3.1))
+        angle.advance (-3.1, 0.04, Smoother::getRate (0.9));
+
+    angle.advance (-3.1, 0.04, Smoother::getRate (0.9));
+    EXPECT_EQ (angle.getValue(), -3.1f);
+    angle.force = true;
+    EXPECT_TRUE (angle.isMoving (-3.1));
+    EXPECT_FALSE (angle.isMoving (-3.1));
+}
+
 TEST_F (Plot, AsksForAFrameOnlyWhenSomethingVisibleHasChanged)
 {
     const auto drawsAfter = [&] (auto&& change)
@@ -155,6 +173,30 @@ TEST_F (Plot, DrawsInSoftware)
     EXPECT_NEAR (picture.getPixelAt (210, 130).getGreen(), 110, 10);
     EXPECT_EQ (picture.getPixelAt (410, 250), plot.getBackgroundColour());
     EXPECT_NEAR (picture.getPixelAt (410, 270).getGreen(), 110, 10);
+
+    plot.setMasking (0, frequencies, sample ([] (double f) { return f < 300.0 ? 0.0 : -1000.0; }));
+    plot.options.masking = true;
+    settle();
+    const auto masked = display.createComponentSnapshot (display.getLocalBounds());
+    EXPECT_EQ (masked.getPixelAt (210, 130), picture.getPixelAt (210, 130));
+    EXPECT_LT (masked.getPixelAt (410, 270).getGreen(), 55);
+
+    if (! openGlUsable())
+        return;
+
+    // The driver refuses the shaders.
+    setenv ("MESA_GLSL_VERSION_OVERRIDE", "150", 1);
+    MagnitudePlot refused (true);
+    refused.setGeometry (plot.getGeometry());
+    refused.setVisible (true);
+    refused.addToDesktop (0);
+    const auto isDrawn = [&]
+    {
+        return refused.createComponentSnapshot ({ 1, 1 }).getPixelAt (0, 0) == refused.getBackgroundColour();
+    };
+    EXPECT_FALSE (isDrawn()) << "it tries OpenGL first";
+    EXPECT_TRUE (runMessagesUntil ([&] { return refused.update (0.01), isDrawn(); }));
+    unsetenv ("MESA_GLSL_VERSION_OVERRIDE");
 }
 
 TEST_F (Plot, ReadsOutThePointerAndTheReferenceLine)

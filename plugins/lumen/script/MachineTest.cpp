@@ -60,6 +60,16 @@ TEST (Script, Computes)
           "9" },
         { "function P(x) { this.x = x } r = new P(4).x + new Array(3).length", "7" },
         { "r = Math.max(1, 7, 3) + Math.min(2, 1) + Math.pow(2, 3) + Math.round(2.5) + Math.abs(-1)", "20" },
+        { "r = ''; [Math.cos, Math.tan, Math.asin, Math.acos, Math.atan, Math.sinh, Math.cosh, Math.tanh, Math.asinh, "
+          "Math.atanh, Math.toDegrees, Math.toRadians].forEach(f => r += ' ' + Math.round(f(0.5) * 1000))",
+          " 878 546 524 1047 464 521 1128 462 481 549 28648 9" },
+        { "r = ''; [Math.ceil, Math.acosh, Math.log10, Math.log2].forEach(f => r += ' ' + Math.round(f(1.5) * 1000))",
+          " 2000 962 176 585" },
+        { "r = ''; [Math.sign, Math.floor, Math.trunc, Math.sqr, Math.cbrt].forEach(f => r += ' ' + "
+          "Math.round(f(-1.5) * 1000))", " -1000 -2000 -1000 2250 -1145" },
+        { "r = [3, 7].pop() + '/' + Math.hypot(3, 4) + '/' + Math.range(9, 1, 6) + '/' + Math.atan2(0, -1) / Math.PI",
+          "7/5/6/1" },
+        { "r = '' + isNaN(NaN) + isFinite(Infinity) + (Math.random() < 1)", "truefalsetrue" },
         { "r = 0; for (var i = 0; i < 10; i++) { if (i == 2) continue; if (i > 4) break; r += i }", "8" },
         { "r = 0; while (r < 5) r++; do r++; while (r < 3)",            "6" },
         { "let x = 1; { let x = 2; } for (let x = 5; x < 6; x++); r = x",  "1" },

@@ -55,6 +55,23 @@ TEST_F (ParamWidgets, AltClickAndDoubleClickResetThoughTheHandTrembles)
     }
 }
 
+TEST_F (ParamWidgets, TwoQuickDragsBothCountAndADoubleClickAfterThemResets)
+{
+    FilmstripSlider_Param knob (level);
+    knob.setSize (100, 100);
+    knob.setMouseDragSensitivity (1000);
+
+    // JUCE counts all quick presses at a place as clicks.
+    drag (knob, { 0, -100 }, left, 1);
+    drag (knob, { 0, -100 }, left, 2);
+    EXPECT_NEAR (level, 0.0f, 1e-4f);
+
+    drag (knob, {}, left, 3);
+    EXPECT_NEAR (level, 0.0f, 1e-4f);
+    drag (knob, {}, left, 4);
+    EXPECT_NEAR (level, -8.0f, 1e-4f);
+}
+
 TEST_F (ParamWidgets, ASlowDragWithCtrlIsFine)
 {
     FilmstripSlider_Param knob (level);

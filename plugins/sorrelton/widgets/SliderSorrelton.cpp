@@ -13,7 +13,8 @@ SliderSorrelton::SliderSorrelton()
 
 void SliderSorrelton::mouseDown (const juce::MouseEvent& e)
 {
-    wasReset = e.mods.isAltDown() || e.getNumberOfClicks() > 1;
+    // JUCE counts a quick press after a drag as a second click.
+    wasReset = e.mods.isAltDown() || (e.getNumberOfClicks() > 1 && ! wasDragged);
 
     if (wasReset)
         setValue (defaultValue, juce::sendNotificationSync);
@@ -30,6 +31,8 @@ void SliderSorrelton::mouseDrag (const juce::MouseEvent& e)
 
 void SliderSorrelton::mouseUp (const juce::MouseEvent& e)
 {
+    wasDragged = ! wasReset && e.mouseWasDraggedSinceMouseDown();
+
     if (! wasReset)
         Slider::mouseUp (e);
 }

@@ -36,6 +36,7 @@ protected:
 
 private:
     bool wasReset = false;      // the current mouse press has reset the value
+    bool wasDragged = false;    // the one before it was a drag
 };
 
 /** A knob that draws one frame of a vertical filmstrip. */

@@ -1,4 +1,5 @@
 #include "qelt/editor/overlays/Actions.h"
+#include "qelt/editor/overlays/PresetDialogs.h"
 #include "qelt/editor/widgets/Pictures.h"
 #include "qelt/testing/TestEditor.h"
 #include "qelt/testing/TestRepaints.h"
@@ -299,6 +300,12 @@ TEST_F (EditorTest, JucesFileWindowBlocksOnlyItsOwnEditor)
 
 TEST_F (EditorTest, ADialogIsHiddenAndShownWithItsEditor)
 {
+    for (const bool isHidden : { true, false })
+    {
+        const QeltDialog window (std::make_unique<CannotCreatePresetOverlay>(), *editor, 1.0f, false, {}, isHidden);
+        EXPECT_EQ ((window.getPeer()->getStyleFlags() & juce::ComponentPeer::windowAppearsOnTaskbar) == 0, isHidden);
+    }
+
     editor->handleMenuResult (menuSaveAsUserPreset);
     const auto& window = dialog();
     editor->showMessage ("Title", "Message");

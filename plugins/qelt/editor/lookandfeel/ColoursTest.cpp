@@ -118,4 +118,19 @@ TEST (Colours, EachLookAndFeelHasItsWholeTable)
     for (const auto& [id, colours] : fullTables)
         for (int i = 0; i < 5; ++i)
             EXPECT_EQ (lookAndFeels[i]->findColour (id).getARGB(), colours[i]) << std::hex << id << " in table " << i;
+
+    // The arrows of a menu that is higher than the screen.
+    for (int i = 0; i < 3; ++i)
+    {
+        for (const bool isUpArrow : { true, false })
+        {
+            const auto background = lookAndFeels[i]->findColour (juce::PopupMenu::backgroundColourId);
+            juce::Image picture (juce::Image::RGB, 40, 20, false);
+            picture.clear (picture.getBounds(), background);
+            juce::Graphics g (picture);
+            lookAndFeels[i]->drawPopupMenuUpDownArrow (g, 40, 20, isUpArrow);
+            EXPECT_EQ (picture.getPixelAt (23, isUpArrow ? 7 : 10), background) << i;
+            EXPECT_NE (picture.getPixelAt (23, isUpArrow ? 10 : 7), background) << i;
+        }
+    }
 }

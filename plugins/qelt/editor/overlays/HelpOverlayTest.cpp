@@ -1,6 +1,7 @@
-#include "qelt/editor/overlays/HelpOverlay.h"
-#include "qelt/core/SettingsFile.h"
 #include <gtest/gtest.h>
+#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
+#include "qelt/core/SettingsFile.h"
+#include "qelt/editor/overlays/HelpOverlay.h"
 
 using namespace qelt;
 
@@ -35,6 +36,21 @@ TEST (Help, TipsGoOutwards)
 
     for (const auto& c : cases)
         EXPECT_EQ (chooseHelpSide ({ c.x, c.y, 10, 10 }, 1000, 600), c.side) << c.x;
+
+    // Where the desktop has a compositor, they point back at their area. The test is the compositor.
+    juce::Component editor;
+    editor.setBounds (300, 300, 500, 300);
+    editor.addToDesktop (0);
+    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+    auto& x = *juce::X11Symbols::getInstance();
+    x.xSetSelectionOwner (display, x.xInternAtom (display, "_NET_WM_CM_S0", False), ::Window (editor.getWindowHandle()),
+                          CurrentTime);
+
+    DynamicHelpTip tip (editor);
+    tip.show ({ { 200, 200, 20, 20 }, {}, HelpSide::below }, { "Title", "Description" }, 1.0f);
+    const auto picture = tip.createComponentSnapshot (tip.getLocalBounds());
+    EXPECT_EQ (picture.getPixelAt (tip.getWidth() / 2, 10), juce::Colours::white);
+    EXPECT_TRUE (picture.getPixelAt (10, 10).isTransparent());
 }
 
 TEST (Help, ABubbleStaysOnOneDisplay)

@@ -45,11 +45,12 @@ void KeyboardReturn::timerCallback()
 
 //==============================================================================
 QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component& owner, float scale, bool resizable,
-                        const juce::String& windowState)
+                        const juce::String& windowState, bool shouldHideFromTaskbar)
     : DocumentWindow (content->getName(), juce::Colour (0xffeeeeee), closeButton, false),
       OwnedWindow (&owner),
       overlay (*content),
-      hostScale (getApproximateScaleFactorForComponent (&owner))
+      hostScale (getApproximateScaleFactorForComponent (&owner)),
+      hideFromTaskbar (shouldHideFromTaskbar)
 {
     setLookAndFeel (&lookAndFeel);
     setTitleBarTextCentred (false);
@@ -106,7 +107,8 @@ bool QeltDialog::keyPressed (const juce::KeyPress& key)
 
 int QeltDialog::getDesktopWindowStyleFlags() const
 {
-    return DocumentWindow::getDesktopWindowStyleFlags() & ~juce::ComponentPeer::windowAppearsOnTaskbar;
+    const int flags = DocumentWindow::getDesktopWindowStyleFlags();
+    return hideFromTaskbar ? flags & ~juce::ComponentPeer::windowAppearsOnTaskbar : flags;
 }
 
 float QeltDialog::getDesktopScaleFactor() const

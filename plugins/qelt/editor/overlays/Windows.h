@@ -13,7 +13,7 @@ class QeltDialog : public juce::DocumentWindow,
 public:
     /** Shows itself where the window state (getWindowStateAsString) says, or else over the middle of the owner. */
     QeltDialog (std::unique_ptr<WindowOverlay>, juce::Component& owner, float scale, bool resizable = false,
-                const juce::String& windowState = {});
+                const juce::String& windowState = {}, bool hideFromTaskbar = true);
     ~QeltDialog() override;
 
     /** Shows the dialog again after it was hidden with the owner, which may have got another window of the host's. */
@@ -35,6 +35,7 @@ private:
     LookAndFeelOverlay lookAndFeel;
     WindowOverlay& overlay;
     const float hostScale;
+    const bool hideFromTaskbar;
 };
 
 /** Gives the keyboard back when a dialog, a message or a file window has closed: to the window that it interrupted, or

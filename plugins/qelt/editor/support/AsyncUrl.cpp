@@ -84,8 +84,12 @@ static juce::Image decodeToCover (const juce::MemoryBlock& bytes, juce::Point<in
 
 //==============================================================================
 /** Shared by the loader and the thread. The thread writes the results before it posts the request back. */
-struct AsyncUrl::Request
+struct AsyncUrl::Request : juce::WebInputStream::Listener,
+                           std::enable_shared_from_this<Request>
 {
+    Request (AsyncUrl* loader, const juce::URL& urlToLoad, std::optional<juce::Point<int>> sizeToCover)
+        : owner (loader), url (urlToLoad), imageSize (sizeToCover) {}
+
     void run()
     {
         try
@@ -138,12 +142,24 @@ struct AsyncUrl::Request
             transfer = stream;
         }
 
-        if (owner == nullptr || ! stream->connect (nullptr))
+        if (owner == nullptr || ! stream->connect (imageSize ? nullptr : this))
             return {};
 
         statusCode = juce::jmax (0, stream->getStatusCode());
         auto body = readBody (*stream);
         return stream->isError() ? juce::MemoryBlock() : body;
+    }
+
+    bool postDataSendProgress (juce::WebInputStream&, int bytesSent, int totalBytes) override
+    {
+        juce::MessageManager::callAsync ([request = shared_from_this(), sent = float (bytesSent) / float (totalBytes)]
+        {
+            if (auto* loader = request->owner.load())
+                for (int i = loader->listeners.size(); --i >= 0;)
+                    loader->listeners[i]->urlProgress (*loader, sent);
+        });
+
+        return owner != nullptr;
     }
 
     /** Breaks the connection. This may wait for a name look-up. */
@@ -243,11 +259,11 @@ void AsyncUrl::deliver()
         auto& listener = *listeners[i];
 
         if (ended->imageSize)
-            listener.urlImageReceived (ended->image);
+            listener.urlImageReceived (*this, ended->image);
         else if (ended->text.isNotEmpty())
-            listener.urlStringReceived (ended->text);
+            listener.urlStringReceived (*this, ended->text);
         else
-            listener.urlFailed (ended->statusCode);
+            listener.urlFailed (*this, ended->statusCode);
     }
 }
 

@@ -14,18 +14,22 @@ class AsyncUrl
 public:
     static constexpr int maxTextBytes = 64 * 1024, maxImageBytes = 16 * 1024 * 1024, maxImageSide = 8192;
 
+    /** Each call names its loader, since one listener may have several. */
     struct Listener
     {
         virtual ~Listener() = default;
 
         /** The body up to its first zero byte; never empty. */
-        virtual void urlStringReceived (const juce::String&) {}
+        virtual void urlStringReceived (AsyncUrl&, const juce::String&) {}
 
         /** Only for texts. The HTTP status is 0 if no server answered. */
-        virtual void urlFailed (int /*statusCode*/) {}
+        virtual void urlFailed (AsyncUrl&, int /*statusCode*/) {}
 
         /** Invalid after any failure. */
-        virtual void urlImageReceived (const juce::Image&) {}
+        virtual void urlImageReceived (AsyncUrl&, const juce::Image&) {}
+
+        /** Only for texts whose URL has data to send: how much of it has been sent, from 0 to 1. */
+        virtual void urlProgress (AsyncUrl&, float) {}
     };
 
     explicit AsyncUrl (Listener& listener)      { addListener (listener); }

@@ -11,10 +11,11 @@ namespace
 /** Writes down what a loader reports. */
 struct Loader : AsyncUrl::Listener
 {
-    void urlStringReceived (const juce::String& text) override  { heard.add (text); }
-    void urlFailed (int status) override                        { heard.add ("failed " + juce::String (status)); }
+    void urlStringReceived (AsyncUrl&, const juce::String& text) override   { heard.add (text); }
+    void urlFailed (AsyncUrl&, int status) override     { heard.add ("failed " + juce::String (status)); }
+    void urlProgress (AsyncUrl&, float sent) override   { heard.add ("sent " + juce::String (sent)); }
 
-    void urlImageReceived (const juce::Image& image) override
+    void urlImageReceived (AsyncUrl&, const juce::Image& image) override
     {
         heard.add (juce::String (image.getWidth()) + "x" + juce::String (image.getHeight()));
     }
@@ -65,7 +66,11 @@ TEST (AsyncUrl, TheNewestListenerHearsFirst)
     struct Second : AsyncUrl::Listener
     {
         explicit Second (Loader& l) : loader (l) {}
-        void urlStringReceived (const juce::String& text) override  { loader.heard.add ("first " + text); }
+
+        void urlStringReceived (AsyncUrl& source, const juce::String& text) override
+        {
+            loader.heard.add ((&source == &loader.url ? "first " : "another's ") + text);
+        }
 
         Loader& loader;
     };
@@ -85,8 +90,9 @@ TEST (AsyncUrl, ACancelledRequestNeitherWaitsNorAnswersTheNext)
     TestServer answering (200, "second");
     Loader loader;
 
-    loader.url.loadText (juce::URL (silent->getAddress()));
-    ASSERT_TRUE (runMessagesUntil ([&] { return ! silent->getRequests().isEmpty(); }));
+    loader.url.loadText (juce::URL (silent->getAddress()).withPOSTData ("state"));
+    ASSERT_TRUE (runMessagesUntil ([&] { return loader.heard.contains ("sent 1"); }));
+    loader.heard.clear();
     loader.url.cancel();
     silent.reset();
 

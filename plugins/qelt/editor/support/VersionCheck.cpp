@@ -47,7 +47,7 @@ void VersionCheck::startOnceADay()
         compareWithLatestVersion();
 }
 
-void VersionCheck::urlStringReceived (const juce::String& reply)
+void VersionCheck::urlStringReceived (AsyncUrl&, const juce::String& reply)
 {
     const auto version = reply.trim();
 
@@ -59,7 +59,7 @@ void VersionCheck::urlStringReceived (const juce::String& reply)
 
     // A network portal answers with its log-in page, and with status 200.
     if (version.length() > 32 || ! version.containsOnly ("0123456789.") || version.containsOnly ("."))
-        return urlFailed (loader.getStatusCode());
+        return urlFailed (loader, loader.getStatusCode());
 
     for (const auto& [key, value] : { std::pair ("version", version), std::pair ("time", getTimeText()) })
         if (const auto stored = settings.setSetting (section, key, value); stored.failed())
@@ -69,7 +69,7 @@ void VersionCheck::urlStringReceived (const juce::String& reply)
     finish ({});
 }
 
-void VersionCheck::urlFailed (int statusCode)
+void VersionCheck::urlFailed (AsyncUrl&, int statusCode)
 {
     finish ("http error status: " + juce::String (statusCode));
 }

@@ -40,8 +40,8 @@ public:
     juce::String getStatusText (const juce::String& error) const;
 
 private:
-    void urlStringReceived (const juce::String& reply) override;
-    void urlFailed (int statusCode) override;
+    void urlStringReceived (AsyncUrl&, const juce::String& reply) override;
+    void urlFailed (AsyncUrl&, int statusCode) override;
     void finish (const juce::String& error);
 
     /** Since the time stored under the key. */

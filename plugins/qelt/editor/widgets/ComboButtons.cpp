@@ -20,10 +20,17 @@ void SubMenuComboButton::mouseWheelMove (const juce::MouseEvent&, const juce::Mo
 {
     const common::HostGesture::WheelNotch notch;
 
-    if (const int direction = getListDirection (wheel); direction != 0 && isEnabled())
-        for (int i = stepListeners.size(); --i >= 0;)
-            if (auto* listener = stepListeners[i])
-                listener->comboButtonStepped (*this, direction);
+    const int direction = getListDirection (wheel);
+
+    if (direction == 0 || ! isEnabled())
+        return;
+
+    for (int i = stepListeners.size(); --i >= 0;)
+        if (auto* listener = stepListeners[i])
+            listener->comboButtonStepped (*this, direction);
+
+    if (juce::isPositiveAndBelow (selectedIndex + direction, itemCount))
+        selectedIndex += direction;
 }
 
 //==============================================================================

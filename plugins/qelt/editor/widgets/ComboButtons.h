@@ -21,11 +21,18 @@ public:
     void addStepListener (Listener* listener)       { stepListeners.addIfNotAlreadyThere (listener); }
     void removeStepListener (Listener* listener)    { stepListeners.removeFirstMatchingValue (listener); }
 
+    /** The button can count by itself: the wheel then also steps its own index, which stays below this count. */
+    int itemCount = 0;
+
+    int getSelectedIndex() const                { return selectedIndex; }
+    void setSelectedIndex (int index)           { selectedIndex = juce::jlimit (0, itemCount, index); }
+
     void mouseDrag (const juce::MouseEvent&) override {}
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 
 private:
     juce::Array<Listener*> stepListeners;
+    int selectedIndex = 0;
 };
 
 /** A combo box that also works like a slider: the wheel and a vertical drag step through its items, Alt and a click

@@ -81,7 +81,7 @@ void CachedUrlImage::load (const juce::URL& url)
     spinner.setVisible (true);
 }
 
-void CachedUrlImage::urlImageReceived (const juce::Image& picture)
+void CachedUrlImage::urlImageReceived (AsyncUrl&, const juce::Image& picture)
 {
     spinner.setVisible (false);
     setImage (picture, juce::RectanglePlacement::fillDestination);

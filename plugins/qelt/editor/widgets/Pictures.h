@@ -61,7 +61,7 @@ public:
     void resized() override                     { spinner.centreWithSize (40, 40); }
 
 private:
-    void urlImageReceived (const juce::Image&) override;
+    void urlImageReceived (AsyncUrl&, const juce::Image&) override;
 
     LoaderSpinner spinner;
     AsyncUrl loader { *this };

@@ -195,10 +195,16 @@ TEST (SubMenuComboButton, ReportsNotchesButNoTrackpad)
 
     SubMenuComboButton button;
     button.addStepListener (&listener);
-    turnWheel (button, -notch);
-    turnWheel (button, notch);
+    button.itemCount = 2;
+
+    for (const auto& [turn, index] : { std::pair (-notch, 1), { -notch, 1 }, { notch, 0 } })
+    {
+        turnWheel (button, turn);
+        EXPECT_EQ (button.getSelectedIndex(), index);
+    }
+
     button.mouseWheelMove (makeEvent (button, 0), { 0.0f, notch, false, true, false });
     button.setEnabled (false);
     turnWheel (button, notch);
-    EXPECT_EQ (listener.steps, (std::vector { 1, -1 }));
+    EXPECT_EQ (listener.steps, (std::vector { 1, 1, -1 }));
 }
