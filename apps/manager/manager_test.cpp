@@ -925,6 +925,8 @@ TEST_F(ManagerTest, WhatTheUserAsksForLastHolds)
         manager->addons.InstallAll();
         EXPECT_TRUE(FinishAddons(*manager));
         EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2;Oboe.wav=Oboe 2");
+        // It may still be looking at the folders.
+        EXPECT_TRUE(WaitFor([&] { return !manager->worker.IsWorking(); }));
         c.ask(manager->addons, manager->model.addons[1]);
         EXPECT_TRUE(FinishAddons(*manager));
         EXPECT_EQ(Read("samples"), c.left);

@@ -1505,6 +1505,7 @@ TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
         auto* question = juce::Component::getCurrentlyModalComponent();
         ASSERT_NE (question, nullptr);
         click (find<juce::Button> (*question, button));
+        runPendingMessages();       // the answer, which the click has posted
     };
 
     reopen();
