@@ -186,7 +186,7 @@ public:
 
         for (auto* view : std::initializer_list<kelvor::DialView*> { &dialScale, &needles })
         {
-            view->setRange (8);
+            view->setRange (-8, 0);
             view->setSweep (100, false);
         }
 
@@ -205,15 +205,12 @@ public:
         control.mouseMove (widgetTesting::makeEvent (control, 0));
         save ("kelvor-meter", &meter);
 
-        // Another range, in other colours, with room around it.
+        // In other colours, with room around it.
         dialScale.scaleColour = juce::Colours::white;
         needles.meterColour = juce::Colours::limegreen;
 
         for (auto* view : std::initializer_list<kelvor::DialView*> { &dialScale, &needles })
-        {
-            view->setRange (9, 1);
             view->setMargins ({ toPixels (20, scale), toPixels (30, scale), 0, toPixels (10, scale) });
-        }
 
         save ("kelvor-meter-inset", &meter);
     }

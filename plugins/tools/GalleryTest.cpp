@@ -26,8 +26,8 @@ TEST (Gallery, DrawsWhatTheLookAndFeelsAreMeantToLookLike)
         { "Kelvor's combo box",             "controls-kelvor-100",          600, 20,    0xff121212 },
         { "the meter's second needle",      "kelvor-meter-100",             70, 101,    0xffba3b3b },
         { "its sign under the mouse",       "kelvor-meter-100",             12, 159,    0xffffffff },
-        { "a green needle from 1 dB on",    "kelvor-meter-inset-100",       113, 120,   0xff45bc45 },
-        { "the white mark at 9 dB",         "kelvor-meter-inset-100",       217, 115,   0xffffffff },
+        { "a green needle below the edge",  "kelvor-meter-inset-100",       124, 105,   0xff53d353 },
+        { "its scale's white mark at 8 dB", "kelvor-meter-inset-100",       217, 115,   0xffffffff },
         { "a ruler's tick at its frame",    "controls-lumen-ruler-150",     204, 19,    0xffebedee },
     };
 

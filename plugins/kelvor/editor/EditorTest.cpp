@@ -511,7 +511,7 @@ TEST (Needle, SwingsFromEitherSideAndAsFarAsTheScale)
 
         for (auto* view : std::initializer_list<DialView*> { &dialScale, &needles })
         {
-            view->setRange (c.range);
+            view->setRange (-c.range - 1, -1);
             view->setSweep (c.sweep, c.fromRight);
         }
 

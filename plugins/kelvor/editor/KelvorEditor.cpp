@@ -305,8 +305,8 @@ void KelvorEditor::showParameters()
 
     if (auto& range = getParameter (meterRange); range.testAndClearChangeBits (changedForEditor))
     {
-        needle.setRange (meterRanges[range.getIntValue()]);
-        meterScale.setRange (needle.getRange());
+        needle.setRange (-meterRanges[range.getIntValue()], 0);
+        meterScale.setRange (-needle.getRange(), 0);
     }
 
     meterScale.setMode (getParameter (meterMode).getBoolValue(),

@@ -9,10 +9,9 @@ namespace qelt::kelvor
 using juce::degreesToRadians;
 using Transform = juce::AffineTransform;
 
-void DialView::setRange (float decibels, float nearEndDecibels)
+void DialView::setRange (float minimumDb, float maximumDb)
 {
-    rangeDb = decibels;
-    nearEndDb = nearEndDecibels;
+    rangeDb = maximumDb - minimumDb;
     resized();
     repaint();
 }
@@ -34,7 +33,7 @@ void DialView::setMargins (juce::BorderSize<int> newMargins)
 
 float DialView::getAngleOf (float reductionDb) const
 {
-    const float angle = sweepDegrees * (0.5f - (reductionDb - nearEndDb) / (rangeDb - nearEndDb));
+    const float angle = sweepDegrees * (0.5f - reductionDb / rangeDb);
     return startsAtRight ? angle : -angle;
 }
 
@@ -129,18 +128,17 @@ void GRMeterScaleVU::paint (juce::Graphics& g)
 
 void GRMeterScaleVU::drawMarks (juce::Graphics& g, const juce::ColourGradient& fading) const
 {
-    const float range = getRange() - getNearEnd();
-    const auto* graduation = std::ranges::find (graduations, range, &Graduation::rangeDb);
+    const auto* graduation = std::ranges::find (graduations, getRange(), &Graduation::rangeDb);
 
     if (graduation == std::end (graduations))
         return;
 
     // The scale of the total gain has no ends: it is drawn half a range beyond each side of the dial.
-    const float from = getNearEnd() + (showsTotalGain ? float (-offsetDb) - range / 2 : 0.0f);
-    const float to = from + (showsTotalGain ? 2 * range : range);
+    const float from = showsTotalGain ? float (-offsetDb) - getRange() / 2 : 0.0f;
+    const float to = showsTotalGain ? from + 2 * getRange() : getRange();
     const float step = graduation->numberStepDb;
 
-    for (float number = showsTotalGain ? std::floor (from / step) * step : from; number <= to; number += step)
+    for (float number = std::floor (from / step) * step; number <= to; number += step)
     {
         drawNumber (g, number);
         g.setGradientFill (fading);
@@ -235,20 +233,14 @@ void GRMeterVU::updatePeaks()
     }
 }
 
-/** Only a gain above 0 dB moves the needle past the near end. */
-float GRMeterVU::getAngleInRange (float reductionDb) const
-{
-    return getAngleOf (juce::jlimit (getNearEnd() + juce::jmin (0.0f, reductionDb), getRange(), reductionDb));
-}
-
 float GRMeterVU::getNeedleAngle (int channel) const
 {
-    return getAngleInRange (channels[size_t (channel)].reductionDb);
+    return getAngleOf (juce::jmin (channels[size_t (channel)].reductionDb, getRange()));
 }
 
 float GRMeterVU::getPeakAngle (int channel) const
 {
-    return getAngleInRange (channels[size_t (channel)].peakDb);
+    return getAngleOf (juce::jmin (channels[size_t (channel)].peakDb, getRange()));
 }
 
 void GRMeterVU::resized()
@@ -289,8 +281,7 @@ void GRMeterVU::updateGeometry (int index)
     channel.highlight = makeNeedle (index, 0.8f, 0.28f);
     channel.peakArc.clear();
     channel.peakArc.addPieSegment (getNeedleArea().reduced ((6.3f * float (index) + 7.5f) * scale),
-                                   degreesToRadians (getAngleInRange (0)), degreesToRadians (getPeakAngle (index)),
-                                   0.97f);
+                                   degreesToRadians (getAngleOf (0)), degreesToRadians (getPeakAngle (index)), 0.97f);
     repaintShapes();
 }
 

@@ -12,11 +12,11 @@ class DialView : public ScalableComp
 public:
     DialView()                                  { setInterceptsMouseClicks (false, false); }
 
-    /** The reductions at the far end and at the near one. */
-    void setRange (float decibels, float nearEndDecibels = 0);
+    /** The gains at the ends. Only the span between them counts: the dial always begins at 0 dB. */
+    void setRange (float minimumDb, float maximumDb);
     float getRange() const                      { return rangeDb; }
 
-    /** The angle between the two ends, and the side of the near one. */
+    /** The angle between no reduction and the whole range, and the side on which it begins. */
     void setSweep (float degrees, bool fromRight);
 
     /** Room to leave around the dial, in pixels. */
@@ -26,13 +26,12 @@ public:
     juce::Rectangle<float> getDialArea() const;
 
 protected:
-    float getNearEnd() const                    { return nearEndDb; }
     float getSweep() const                      { return sweepDegrees; }
     juce::Rectangle<int> getInnerArea() const   { return margins.subtractedFrom (getLocalBounds()); }
     float getAngleOf (float reductionDb) const;
 
 private:
-    float rangeDb = 6, nearEndDb = 0, sweepDegrees = 120;
+    float rangeDb = 6, sweepDegrees = 120;
     bool startsAtRight = true;
     juce::BorderSize<int> margins;
 };
@@ -117,7 +116,6 @@ private:
     };
 
     juce::Rectangle<float> getNeedleArea() const        { return getDialArea().reduced (float (scaled (22))); }
-    float getAngleInRange (float reductionDb) const;
     juce::Path makeNeedle (int channel, float baseHalfWidth, float shoulderHalfWidth) const;
     void updateGeometry (int index);
 

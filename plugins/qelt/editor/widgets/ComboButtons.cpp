@@ -29,8 +29,8 @@ void SubMenuComboButton::mouseWheelMove (const juce::MouseEvent&, const juce::Mo
         if (auto* listener = stepListeners[i])
             listener->comboButtonStepped (*this, direction);
 
-    if (juce::isPositiveAndBelow (selectedIndex + direction, itemCount))
-        selectedIndex += direction;
+    if (direction < 0 || selectedIndex + 1 < itemCount)
+        setSelectedIndex (selectedIndex + direction);
 }
 
 //==============================================================================
