@@ -189,12 +189,14 @@ TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
     const struct { const char* name; std::vector<juce::Point<int>> places; juce::Point<int> way; } cases[] = {
         { "the edge is reached twice",
           { { 110, 100 }, { 110, 0 }, start, { 110, 100 }, { 110, 0 }, start }, { 0, -400 } },
-        { "further motions were on their way",
-          { { 113, 100 }, { 116, 0 }, { 119, 0 }, { 122, 0 }, start, { 113, 100 } }, { 15, -300 } },
+        { "further motions were on their way, and the hand had turned",
+          { { 113, 100 }, { 116, 0 }, { 119, 40 }, { 122, 80 }, start, { 113, 220 } }, { 15, -100 } },
+        { "the hand turns slowly, and back quickly",
+          { { 110, 100 }, { 110, 0 }, start, { 110, 210 }, { 110, 115 } }, { 0, -285 } },
         { "XWayland takes the pointer back to the edge",
-          { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 116, 160 }, { 125, 0 }, start }, { 15, -240 } },
+          { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 116, 160 }, { 125, 0 }, start }, { 12, -240 } },
         { "and the hand turns",
-          { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 119, 20 }, { 119, 40 } }, { 9, -180 } },
+          { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 119, 20 }, { 119, 40 } }, { 9, -200 } },
     };
 
     for (const auto& c : cases)
