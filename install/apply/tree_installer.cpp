@@ -156,7 +156,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
         const ZString path = LocateForChange(step);
         ZFile::CreatePath(GetDirectory(path));
         content.Seek(0);
-        problem = MergePresetFile(path, content, time, m_dialogs, [this] { OnAnswered(); });
+        problem = MergePresetFile(path, content, time, m_dialogs, [this] { TellOfAnswer(); });
     };
     if (!m_job.silent) {
         TryUntilDone(step.path, merge);
@@ -232,7 +232,7 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
             WriteToLog("    File could NOT been created. Terminating.");
             throw ZException("Installation has been cancelled. " + error, code);
         }
-        OnAnswered();
+        TellOfAnswer();
         if (answer == ZDialogs::Retry::Ignore) {
             WriteToLog("    File could NOT been created. Ignoring.");
             m_ignored.insert(path);
@@ -242,7 +242,7 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
     }
 }
 
-void ZTreeInstaller::OnAnswered()
+void ZTreeInstaller::TellOfAnswer()
 {
     // Half of a bundle that is changed in place may be new.
     const auto isInPlace = [](const auto& draft) { return draft.second.Locate(draft.first) == draft.first; };

@@ -50,7 +50,7 @@ private:
     void DeleteFile(const ZInstallStep& step);
     void TryToDelete(const std::function<void()>& action);
     void RemoveFolder(const ZInstallStep& step);
-    void OnAnswered();
+    void TellOfAnswer();
     bool TryUntilDone(const ZString& path, const std::function<void()>& action);
     void ShowProgress(const char* what, const ZString& path);
 
