@@ -46,8 +46,8 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
 SdlWindow::~SdlWindow()
 {
     std::erase(m_display.windows, this);
-    // An embedded window goes with its host. SDL would wait for ever until it leaves the screen.
-    if (XWindowAttributes attributes; !XGetWindowAttributes(m_x, xWindow, &attributes)) {
+    // An embedded window goes with its host, perhaps just now. SDL would wait for ever until it leaves the screen.
+    if (m_host) {
         XEvent unmapped{};
         unmapped.xunmap = {.type = UnmapNotify, .display = m_x, .window = xWindow};
         XPutBackEvent(m_x, &unmapped);
