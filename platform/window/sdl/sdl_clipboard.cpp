@@ -123,7 +123,9 @@ std::optional<std::string> SdlDisplay::clipboardText()
     ClipboardReader reader(*this);
     // Old programs refuse UTF-8. STRING is Latin-1.
     const auto text = reader.read({atom("UTF8_STRING"), XA_STRING});
-    return text && reader.form() == XA_STRING ? utf8OfLatin1(*text) : text;
+    if (text && reader.form() == XA_STRING)
+        return utf8OfLatin1(*text);
+    return reader.form() == atom("UTF8_STRING") ? text : std::nullopt;
 }
 
 bool SdlDisplay::setClipboardData(const std::string& format, const std::string& bytes)

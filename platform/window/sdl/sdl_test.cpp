@@ -399,6 +399,8 @@ TEST_P(RealWindows, ShareBytesOfAnyFormatWithOtherPrograms)
     std::ofstream(file) << bytes << "!";
     Program writer({"sh", "-c", "exec xclip -selection clipboard -t image/png -quiet \"$0\" 2>/dev/null", file});
     EXPECT_TRUE(display.waitFor([&] { return clipboardData("image/png") == bytes + "!"; }));
+    // It answers with the picture, whatever it is asked for.
+    EXPECT_TRUE(clipboardText() == std::nullopt);
     ASSERT_TRUE(setClipboardText("text"));
     EXPECT_EQ(clipboardData("image/png"), std::nullopt);
 }
