@@ -38,10 +38,13 @@ bool HasAnyExtension(const ZString& name)
 ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
     target.variables.SubstituteVariables(path);
-    if (!path.StartsWith(u"/"))
-        throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
-    // A variable may stand for "/", and another one follow.
-    return JoinUntrustedPath("/", "." + path, false);
+    try {
+        // A variable may stand for "/", and another one follow.
+        if (path.StartsWith(u"/"))
+            return JoinUntrustedPath("/", "." + path, false);
+    } catch (const ZException&) {
+    }
+    throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
 }
 
 // The outermost bundle below the root that is the path or holds it.

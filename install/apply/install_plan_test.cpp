@@ -34,7 +34,7 @@ std::string Plan(const std::string& script, const ZStringArray& plugins = {}, ZP
                 + (step.rewritable ? "" : "!") + (step.stays ? " stays" : "")
                 + (step.bundle.IsEmpty() ? "" : " in " + step.bundle.ToUtf8());
     } catch (const ZException& exception) {
-        return "throws";
+        return "throws " + exception.GetMessage().ToUtf8();
     }
     return text;
 }
@@ -120,7 +120,8 @@ TEST(InstallPlan, PluginsFollowTheUsersFormatsAndFolders)
             + R"(<copy name="a" enabled="1" createpath="0" currentpath=")" + folder + R"("/></p>)";
     };
     EXPECT_EQ(Plan(own("{own}/a"), {}, {.vst = false}), "write /x/Corvinta/a/f.txt");
-    EXPECT_EQ(Plan(own("x")), "throws");
+    EXPECT_EQ(Plan(own("x")), "throws Packages may not use the folder \"x\".");
+    EXPECT_EQ(Plan(own("{own}/../b")), "throws Packages may not use the folder \"/x/Corvinta/../b\".");
 }
 
 TEST(InstallPlan, FindsTheFilesOfAPlugin)
@@ -182,5 +183,5 @@ TEST(InstallPlan, NeverLeavesItsFolders)
         Package("", deep),
     };
     for (const std::string& script : cases)
-        EXPECT_EQ(Plan(script), "throws") << script.substr(0, 200);
+        EXPECT_TRUE(Plan(script).starts_with("throws ")) << script.substr(0, 200);
 }
