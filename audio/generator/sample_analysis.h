@@ -24,8 +24,8 @@ struct ZSampleAnalysis {
 
     ZAudioSample sample;
     ZString filePath;
-    // Settings have been loaded, and nobody has tried the path since: a long file takes seconds, and only an editor
-    // shows the sample.
+    // Nobody has tried the path since settings were loaded, or the sample was freed and its path stayed: a long file
+    // takes seconds, and only an editor shows the sample.
     bool isReloadDue = false;
     // In the sample, from 0 to 1.
     double position = 0.2;

@@ -9,7 +9,8 @@
 // the user's file can't be read, and throw when the new presets could not be saved.
 
 // Merges the content, a preset file, into the file at the path, unless that has the content's time: then it was merged
-// before. Gives why the user's file can't be read, if he goes on without the new presets; else an empty text.
+// before. Gives why the user's file can't be read, if he goes on without the new presets; else an empty text. After a
+// question, onAnswered is called before anything is written.
 ZString MergePresetFile(
     const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs,
     const std::function<void()>& onAnswered = [] { });

@@ -5,7 +5,8 @@ namespace corvel
 
 void ReverbCore::prepare (double sampleRate, int longestBlock)
 {
-    // The converters' filters can't be made narrow enough for factors above 51, so beyond 768 kHz the tanks run faster.
+    // The converters' filters can't be made narrow enough for factors above 51, so at very high rates the tanks run
+    // faster: beyond 768 kHz with the plug-in's divisors, earlier with larger ones.
     const int multiple = std::min (51 / std::max (divisorA, divisorB), (int) (sampleRate / 44100.0));
     const int factorA = std::max (1, multiple * divisorA), factorB = std::max (1, multiple * divisorB);
 

@@ -15,7 +15,7 @@ class ReverbCore
 {
 public:
     /** Each half divides its rate by a number of its own, from 1 to 16. A host's rate below 44.1 kHz isn't divided, and
-        one from 88.2 kHz on is brought below that first. */
+        one from 88.2 kHz on is brought below that first, as far as the converters can. */
     explicit ReverbCore (int rateDivisorA = 3, int rateDivisorB = 1)
         : divisorA (rateDivisorA), divisorB (rateDivisorB)
     {

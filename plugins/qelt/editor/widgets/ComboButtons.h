@@ -21,7 +21,8 @@ public:
     void addStepListener (Listener* listener)       { stepListeners.addIfNotAlreadyThere (listener); }
     void removeStepListener (Listener* listener)    { stepListeners.removeFirstMatchingValue (listener); }
 
-    /** The button can count by itself: the wheel then also steps its own index, which stays below this count. */
+    /** The button can count by itself: the wheel then also steps its own index, and keeps it below this count. Whoever
+        sets the index may also set the count itself. */
     int itemCount = 0;
 
     int getSelectedIndex() const                { return selectedIndex; }
