@@ -15,15 +15,16 @@ namespace
 using Host = Vst2::VstIntPtr (*) (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float);
 
 /** A plug-in that is open while this object lives. */
-struct Kelvor
+struct Plugin
 {
-    explicit Kelvor (Host host)
-        : effect (((Vst2::AEffect* (*) (Host)) library.getFunction ("VSTPluginMain")) (host))
+    Plugin (const char* name, Host host)
+        : library (juce::String (PLUGINS "/VST/") + name + ".so"),
+          effect (((Vst2::AEffect* (*) (Host)) library.getFunction ("VSTPluginMain")) (host))
     {
         dispatch (Vst2::effOpen);
     }
 
-    ~Kelvor()   { dispatch (Vst2::effClose); }
+    ~Plugin()   { dispatch (Vst2::effClose); }
 
     Vst2::VstIntPtr dispatch (int opcode, Vst2::VstIntPtr value = 0, float option = 0, void* pointer = nullptr,
                               int index = 0)
@@ -31,8 +32,13 @@ struct Kelvor
         return effect->dispatcher (effect, opcode, index, value, pointer, option);
     }
 
-    juce::DynamicLibrary library { PLUGINS "/VST/QELT Kelvor.so" };
+    juce::DynamicLibrary library;
     Vst2::AEffect* const effect;
+};
+
+struct Kelvor : Plugin
+{
+    explicit Kelvor (Host host) : Plugin ("QELT Kelvor", host) {}
 };
 
 /** The plug-in's messages come from a thread of its own. */
@@ -177,6 +183,7 @@ TEST (Vst2Wrapper, LastStateUndoesNothingWhenAudacityStartsToPlay)
         return opcode == Vst2::audioMasterVersion ? 2400 : 0;
     });
     const auto getValue = [&] { return kelvor.effect->getParameter (kelvor.effect, 0); };
+    const auto idle = [&] { kelvor.dispatch (Vst2::effEditIdle); };
 
     const char* data = nullptr;
     const auto size = kelvor.dispatch (Vst2::effGetChunk, 0, 0, &data);
@@ -188,13 +195,30 @@ TEST (Vst2Wrapper, LastStateUndoesNothingWhenAudacityStartsToPlay)
 
     kelvor.dispatch (Vst2::effSetChunk, size, 0, state.data());
     kelvor.dispatch (Vst2::effSetSampleRate, 0, 44100);
-    kelvor.dispatch (Vst2::effEditIdle);
+    idle();
+    idle();
     EXPECT_EQ (getValue(), isAudacity ? changed : saved);
 
-    // The user chooses the same preset of Audacity's again.
+    // The user chooses the same preset of Audacity's again. The values that follow the state may be newer.
+    kelvor.dispatch (Vst2::effSetProgram, 1);
     kelvor.dispatch (Vst2::effSetChunk, size, 0, state.data());
-    kelvor.dispatch (Vst2::effEditIdle);
-    EXPECT_EQ (getValue(), saved);
+    kelvor.effect->setParameter (kelvor.effect, 0, 1.0f);
+    idle();
+    EXPECT_EQ (kelvor.dispatch (Vst2::effGetProgram), isAudacity ? 1 : 0) << "another thread may still set values";
+    idle();
+    EXPECT_EQ (kelvor.dispatch (Vst2::effGetProgram), 0);
+    EXPECT_EQ (getValue(), changed);
+}
+
+// Audacity asks about the first parameter before it gives back the value of any.
+TEST (Vst2Wrapper, AudacityGivesBackWhatCannotBeAutomated)
+{
+    const bool isAudacity = repeatAs ("audacity");
+    Plugin lumen ("QELT Lumen", [] (Vst2::AEffect*, int opcode, int, Vst2::VstIntPtr, void*, float) -> Vst2::VstIntPtr
+    {
+        return opcode == Vst2::audioMasterVersion ? 2400 : 0;
+    });
+    EXPECT_EQ (lumen.dispatch (Vst2::effCanBeAutomated), isAudacity);
 }
 
 // Audacity hands back the last two values that it was told, the older one last.
