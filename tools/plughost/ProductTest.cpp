@@ -303,7 +303,14 @@ TEST (Product, ProgramsHaveNames)
     const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
 
     for (int program = 0; program < processor->getNumPrograms(); ++program)
-        EXPECT_TRUE (processor->getProgramName (program).isNotEmpty()) << program;
+    {
+        const auto name = processor->getProgramName (program);
+        EXPECT_TRUE (name.isNotEmpty()) << program;
+
+        // Audacity's preset files have an empty one.
+        processor->changeProgramName (program, {});
+        EXPECT_EQ (processor->getProgramName (program), name);
+    }
 }
 
 static juce::StringArray getTexts (const juce::AudioProcessor& processor)

@@ -105,7 +105,13 @@ public:
     void setCurrentProgram (int index) override;
 
     const juce::String getProgramName (int index) override  { return presetState.getProgramName (index); }
-    void changeProgramName (int index, const juce::String& name) override   { presetState.renameProgram (index, name); }
+
+    /** Leaves out an empty name, which Audacity's preset files have. */
+    void changeProgramName (int index, const juce::String& name) override
+    {
+        if (name.isNotEmpty())
+            presetState.renameProgram (index, name);
+    }
 
     void getStateInformation (juce::MemoryBlock&) override;
     void setStateInformation (const void* data, int size) override;
