@@ -193,6 +193,8 @@ TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
           { { 113, 100 }, { 116, 0 }, { 119, 40 }, { 122, 80 }, start, { 113, 220 } }, { 15, -100 } },
         { "the hand turns slowly, and back quickly",
           { { 110, 100 }, { 110, 0 }, start, { 110, 210 }, { 110, 115 } }, { 0, -285 } },
+        { "once put back, the pointer stays on the knob",
+          { { 110, 100 }, { 110, 0 }, start, { 110, 150 }, start }, { 0, -250 } },
         { "XWayland takes the pointer back to the edge",
           { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 116, 160 }, { 125, 0 }, start }, { 12, -240 } },
         { "and the hand turns",
