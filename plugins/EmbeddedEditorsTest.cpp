@@ -160,7 +160,8 @@ TEST (Screens, ThatComeLaterAreKnown)
     XCloseDisplay (user);
 }
 
-// At the screen's edge, the hidden pointer is put back on the knob. The test is the X server, and tells where it is.
+// At the screen's edge, the hidden pointer is put back into the middle of the editor. The test is the X server, and
+// tells where it is.
 TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
 {
     struct : juce::Component
@@ -175,15 +176,18 @@ TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
     } knob;
 
     const juce::Point<int> start { 110, 200 };
-    knob.setBounds (start.x - 10, start.y - 10, 20, 20);
-    knob.addToDesktop (0);
-    knob.setVisible (true);
+    juce::Component editor;
+    editor.setBounds (start.x - 10, start.y - 10, 20, 20);
+    editor.addAndMakeVisible (knob);
+    knob.setBounds (8, 8, 12, 12);
+    editor.addToDesktop (0);
+    editor.setVisible (true);
 
     const auto tell = [&] (juce::Point<int> place, int button)
     {
-        knob.getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse,
-                                          (place - knob.getPosition()).toFloat(), button, 0.0f, 0.0f,
-                                          juce::Time::currentTimeMillis());
+        editor.getPeer()->handleMouseEvent (juce::MouseInputSource::InputSourceType::mouse,
+                                            (place - editor.getPosition()).toFloat(), button, 0.0f, 0.0f,
+                                            juce::Time::currentTimeMillis());
     };
 
     const struct { const char* name; std::vector<juce::Point<int>> places; juce::Point<int> way; } cases[] = {
@@ -193,6 +197,8 @@ TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
           { { 113, 100 }, { 116, 0 }, { 119, 40 }, { 122, 80 }, start, { 113, 220 } }, { 15, -100 } },
         { "the hand turns slowly, and back quickly",
           { { 110, 100 }, { 110, 0 }, start, { 110, 210 }, { 110, 115 } }, { 0, -285 } },
+        { "once put back, the pointer is held there",
+          { { 110, 100 }, { 110, 0 }, start, { 110, 195 }, start }, { 0, -205 } },
         { "XWayland takes the pointer back to the edge",
           { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 116, 160 }, { 125, 0 }, start }, { 12, -240 } },
         { "and the hand turns",
