@@ -203,6 +203,8 @@ TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
           { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 116, 160 }, { 125, 0 }, start }, { 12, -240 } },
         { "and the hand turns",
           { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 119, 20 }, { 119, 40 } }, { 9, -200 } },
+        { "a tablet moves on while the pointer is put back",
+          { { 110, 100 }, { 110, 0 }, { 110, 50 }, { 110, 90 }, start, { 110, 95 }, { 110, 105 } }, { 0, -100 } },
     };
 
     for (const auto& c : cases)
