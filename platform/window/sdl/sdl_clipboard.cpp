@@ -35,7 +35,7 @@ public:
     }
     ~ClipboardReader() { XDestroyWindow(m_x, m_window); }
 
-    // In the first of the forms that the program has.
+    // In the first of the forms that the program has. Some programs answer in another one, whatever they are asked for.
     std::optional<std::string> read(std::initializer_list<Atom> forms)
     {
         for (const Atom form : forms) {
@@ -45,12 +45,13 @@ public:
                 return {};
             if (!event.xselection.property)
                 continue;
-            return receive();
+            const auto bytes = receive();
+            return std::ranges::count(forms, m_form) ? bytes : std::nullopt;
         }
         return {};
     }
 
-    // The answer may be in another form than the one that was asked for.
+    // Which of them it was.
     Atom form() const { return m_form; }
 
 private:
@@ -123,9 +124,7 @@ std::optional<std::string> SdlDisplay::clipboardText()
     ClipboardReader reader(*this);
     // Old programs refuse UTF-8. STRING is Latin-1.
     const auto text = reader.read({atom("UTF8_STRING"), XA_STRING});
-    if (text && reader.form() == XA_STRING)
-        return utf8OfLatin1(*text);
-    return reader.form() == atom("UTF8_STRING") ? text : std::nullopt;
+    return text && reader.form() == XA_STRING ? utf8OfLatin1(*text) : text;
 }
 
 bool SdlDisplay::setClipboardData(const std::string& format, const std::string& bytes)
@@ -147,11 +146,8 @@ std::optional<std::string> SdlDisplay::clipboardData(const std::string& format)
 {
     const XWindow holder = XGetSelectionOwner(x, atom("CLIPBOARD"));
     const Atom form = atom(format.c_str());
-    if (holder && holder != m_clipboardHolder) {
-        ClipboardReader reader(*this);
-        const auto bytes = reader.read({form});
-        return reader.form() == form ? bytes : std::nullopt;
-    }
+    if (holder && holder != m_clipboardHolder)
+        return ClipboardReader(*this).read({form});
     return holder && m_clipboardFormat == form ? std::optional(m_clipboardBytes) : std::nullopt;
 }
 
