@@ -38,13 +38,12 @@ bool HasAnyExtension(const ZString& name)
 ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
     target.variables.SubstituteVariables(path);
-    try {
-        // A variable may stand for "/", and another one follow.
-        if (path.StartsWith(u"/"))
-            return JoinUntrustedPath("/", "." + path, false);
-    } catch (const ZException&) {
-    }
-    throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
+    ZString folder;
+    // A variable may stand for "/", and another one follow.
+    if (!path.StartsWith(u"/")
+        || !Attempt("Resolve folder", [&] { folder = JoinUntrustedPath("/", "." + path, false); }))
+        throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
+    return folder;
 }
 
 // The outermost bundle below the root that is the path or holds it.
