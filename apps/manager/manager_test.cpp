@@ -1535,6 +1535,56 @@ TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
     EXPECT_FALSE(ZFile::Exists(Path("offline/PKG/BINEffects/binx64/own.pkgm")));
 }
 
+TEST_F(ManagerTest, AListThatCouldntBeFetchedSpoilsNoOfflineData)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const struct {
+        const char* missing;
+        const char* said;
+    } cases[] = {
+        {"PRODUCTSX.xml", "successfully created"},
+        {"ZINSTALLERDATABASE.xml", "The catalogue has no package with the plugins."},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.missing);
+        http->AddFault({.path = c.missing, .status = 404});
+        {
+            auto manager = Start("online");
+            manager->offlinePreparation.Start({});
+            EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+            EXPECT_TRUE(dialogs.HasSaid(c.said)) << Join(dialogs.said, u"\n").ToUtf8();
+        }
+        http->ClearFaults();
+        // The other machine has never had a connection, and starts again with what it has loaded.
+        ASSERT_TRUE(Start(c.missing, false)->LoadOfflineData(Path("stick"))) << Join(dialogs.said, u"\n").ToUtf8();
+        EXPECT_TRUE(InstallPlugin(*Start(c.missing, false), "Alpha"));
+    }
+}
+
+TEST_F(ManagerTest, OfflineDataIsTakenWhileTheVstFolderIsAway)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("offline"), "Alpha"));
+    for (const char* version : {"17.02", "17.03"})
+        server->AddPlugins({"Alpha"}, version);
+    server->Save();
+    Start("online")->installer.ChangePluginVersion(1);
+    PrepareOfflineData(false, {});
+    ZFile::Rename(Path("offline/vst"), Path("away"));
+    MakeLink("drive", "offline/vst");
+    {
+        auto manager = Start("offline", false);
+        EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+        EXPECT_TRUE(dialogs.HasSaid("for the 64bit VST plugins can"));
+        manager->model.options.SetVstFolder(Path("offline/new"));
+        EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager)) << Join(dialogs.said, u"\n").ToUtf8();
+        EXPECT_EQ(Read("offline/new"), "Alpha.so=Alpha 17.02");
+    }
+    EXPECT_EQ(Start("offline", false)->model.GetVersionChoice().name, "17.02");
+}
+
 TEST_F(ManagerTest, OfflineDataOnASmallDiskIsNeverLostForDataThatDoesntFit)
 {
     ZFile::CreatePath(Path("stick"));

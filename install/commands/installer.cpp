@@ -689,10 +689,11 @@ bool ZInstaller::ChangePluginVersion(int32_t index)
 
 bool ZInstaller::UseOfflineVersion()
 {
-    if (!m_mode.silent)
-        return SetVersion(FindOfflineVersion());
     m_model.SetVersionIndex(FindOfflineVersion());
-    return false;
+    // The packages are new, and need a version even if no run can begin now.
+    for (ZInstallerPackage& package : m_model.packages)
+        package.TakeVersion(m_model.GetVersionChoice());
+    return !m_mode.silent && SetVersion(m_model.GetVersionIndex());
 }
 
 int32_t ZInstaller::FindOfflineVersion() const

@@ -28,7 +28,7 @@ public:
     bool CheckForUpdates(bool mayUpdate = true);
     // Asks the user first. The index is one of the model's version choices.
     bool ChangePluginVersion(int32_t index);
-    // Takes the version that was chosen when the offline data was made. A silent run only remembers the choice.
+    // Takes the version that was chosen when the offline data was made. A silent run updates nothing.
     bool UseOfflineVersion();
 
     // Deletes the cached package files of all versions but those to install next and those that are installed.

@@ -121,6 +121,8 @@ void ZOfflinePreparation::CollectPackages()
         sizes.push_back(double(std::max<int64_t>(package.GetSize(version), 1)));
         downloads.push_back(download);
     }
+    if (downloads.empty())
+        throw ZException("The catalogue has no package with the plugins.");
     RequireRoomForAll(downloads, "the installation packages");
     const double total = std::accumulate(sizes.begin(), sizes.end(), 0.0);
     double position = 0;

@@ -13,7 +13,9 @@ void ZCatalogue::Save(const ZString& folder) const
 {
     SaveIfChanged(
         ZFile::CombinePath(folder, DefinitionFile), [&](ZStream& file) { installerDefinition.SaveZbx(file, true); });
-    SaveIfChanged(ZFile::CombinePath(folder, AddonListFile), [&](ZStream& file) { addonList.SaveXmlText(file); });
+    // Without a name it would be no XML.
+    if (!addonList.GetName().IsEmpty())
+        SaveIfChanged(ZFile::CombinePath(folder, AddonListFile), [&](ZStream& file) { addonList.SaveXmlText(file); });
     SaveIfChanged(
         ZFile::CombinePath(folder, DatabaseFile), [&](ZStream& file) { installerDatabase.SaveZbx(file, true); });
 }

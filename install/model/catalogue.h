@@ -16,8 +16,8 @@ struct ZCatalogue {
 
     bool HasDatabase() const;
 
-    // Saves the three files, the database last: a folder without the database is known to be incomplete. Throws when it
-    // can't.
+    // Saves the three files, the database last: a folder without the database is known to be incomplete. A list of
+    // addons that couldn't be fetched is left out. Throws when it can't.
     void Save(const ZString& folder) const;
 };
 
