@@ -23,6 +23,7 @@ static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
 static constexpr const char* LookCaption = "Looking for the installed plugins...";
 static constexpr const char* LookCancelled = "The search for the installed plugins has been cancelled.";
+static constexpr const char* NoPackage = "The catalogue has no package with the plugins.";
 
 static ZPluginFiles GetFiles(const std::vector<ZPluginRow*>& rows)
 {
@@ -274,7 +275,10 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
         return true;
     if (m_run.GetFailures().empty() && m_run.GetNotes().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
-        m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
+        if (m_model.packages.empty())
+            m_dialogs.Error(NoPackage);
+        else
+            m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
     }
     return false;
 }
@@ -447,7 +451,7 @@ bool ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair
         package.RequestInstall(hasNames ? plugins : ZPluginFiles(), repair);
     }
     if (anew && !hasBinaries)
-        m_run.AddFailure("The catalogue has no package with the plugins.");
+        m_run.AddFailure(NoPackage);
     return true;
 }
 
@@ -714,6 +718,10 @@ bool ZInstaller::SetVersion(int32_t index)
 {
     if (!BeginCommand())
         return false;
+    if (m_model.packages.empty()) {
+        m_dialogs.Error(NoPackage);
+        return false;
+    }
     const VstFolder vstFolder = CheckUpdateFolder();
     if (vstFolder == VstFolder::Failed || IsBusy())
         return false;

@@ -860,6 +860,27 @@ TEST_F(InstallerTest, ARemovalNeedsNoListOfVersions)
     EXPECT_EQ(session.model.options.installedVersion, "17.01");
 }
 
+TEST_F(InstallerTest, WithoutTheListOfPackagesNothingIsCorrectOrChanged)
+{
+    Release("17.01");
+    Release("17.02");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    ZFile::Delete(Path("vst/Alpha.so"));
+    for (ZXmlItem* missing : {&server->definition, &server->database}) {
+        const ZXmlItem kept = std::exchange(*missing, {});
+        Session session(*this, {});
+        for (const bool repair : {false, true}) {
+            session.dialogs.said.clear();
+            EXPECT_FALSE(session.installer.InstallChange(repair));
+            EXPECT_EQ(Join(session.dialogs.said, u"\n"), "The catalogue has no package with the plugins.");
+        }
+        const int32_t version = session.model.GetVersionIndex();
+        EXPECT_FALSE(session.installer.ChangePluginVersion(0));
+        EXPECT_EQ(session.model.GetVersionIndex(), version);
+        *missing = kept;
+    }
+}
+
 TEST_F(InstallerTest, TheRecordsAreEnoughForARemoval)
 {
     Release("17.01");
