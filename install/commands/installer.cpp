@@ -341,6 +341,7 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
         if (!m_services.CheckSamplePaths())
             return;
         addon.SetQueued(true);
+        m_model.settings.Save();
         // No run may follow.
         m_services.worker.Wake();
     }
