@@ -33,7 +33,7 @@ bool ZInstallerPackage::IsBinaryPackageName(const ZString& name)
 
 bool ZInstallerPackage::IsKernel() const
 {
-    return EqualNoCaseFolded(m_logicalName, u"Kernel") && !m_definition.GetAttributeBool("mac");
+    return EqualNoCaseFolded(m_logicalName, u"Kernel") && IsArchitectureEnabled();
 }
 
 bool ZInstallerPackage::IsArchitectureEnabled() const

@@ -91,6 +91,20 @@ TEST_F(ModelTest, RunsTheKernelForItsProcessor)
     }
 }
 
+TEST_F(ModelTest, TheKernelsVersionIsThatForThisProcessor)
+{
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(
+        MakeCatalogue(
+            R"(<files path="low" name="Kernel" archmax="avx2"/><files path="high" name="Kernel" archmin="avx2"/>)",
+            R"(<packages name="low"><v version="17.01" time="2024-01-01 00:00:00"/></packages>
+               <packages name="high"><v version="17.02" time="2024-01-01 00:00:00"/></packages>)"),
+        ZInstructionSet::Avx);
+    for (ZInstallerPackage& package : model.packages)
+        package.TakeVersion(ZVersionChoice::Latest());
+    EXPECT_EQ(model.GetKernelVersion(), "17.01");
+}
+
 TEST_F(ModelTest, NamesPackagesAfterTheirPath)
 {
     ZInstallModel model(m_folder);
