@@ -145,7 +145,8 @@ void ZManager::FetchCatalogue(ZCatalogue& catalogue)
     for (const ZString& problem : problems)
         ShowError(problem);
     model.SetCatalogue(std::exchange(catalogue, {}));
-    if (problems.empty())
+    // Without the list of addons, it still has the packages that an update fetches now.
+    if (problems.empty() || !model.packages.empty())
         KeepCatalogue();
 }
 

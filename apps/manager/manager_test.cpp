@@ -2025,6 +2025,21 @@ TEST_F(ManagerTest, RepairsAfterAsking)
     }
 }
 
+TEST_F(ManagerTest, AnUpdateWithoutTheListOfAddonsCanBeRepairedOffline)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    http->AddFault({.path = "PRODUCTSX.xml", .status = 404});
+    EXPECT_TRUE(FinishRun(*Start("a")));
+    ZFile::Delete(Path("a/vst/Alpha.so"));
+    auto manager = Start("a", false);
+    EXPECT_TRUE(manager->installer.Repair() && FinishRun(*manager)) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.02");
+}
+
 TEST_F(ManagerTest, OfALinkedPackageCacheOnlyTheLinkIsDeleted)
 {
     server->Save();

@@ -767,11 +767,13 @@ void ZInstaller::ClearOldPackageFiles()
             if (!package.HasVersion() || !ZFile::IsFolder(folder))
                 continue;
             const ZString prefix = package.GetName() + u'_';
-            // The best version that is there whole, and what was begun of a better one: a download goes on. Offline
-            // data that was loaded is of the chosen version, also after an update that has failed.
-            ZStringArray kept;
-            for (const ZString& version : {package.FindNextVersion(m_model.GetVersionChoice()),
-                     package.GetTargetVersion(), package.GetInstalledVersion()}) {
+            // The installed version serves repairs without a connection. Of the others, the best one that is there
+            // whole stays, and what was begun of a better one: a download goes on. Offline data that was loaded is of
+            // the chosen version, also after an update that has failed. Silent runs update despite a fixed version.
+            ZStringArray kept = {package.GetFileName(package.GetInstalledVersion())};
+            const ZString next = m_mode.silent && !m_mode.offline ? package.GetTargetVersion()
+                                                                  : package.FindNextVersion(m_model.GetVersionChoice());
+            for (const ZString& version : {next, package.GetTargetVersion()}) {
                 kept.push_back(package.GetFileName(version));
                 const int64_t size = ZFile::GetSize(ZFile::CombinePath(folder, kept.back()));
                 if (size > 0 && size >= package.GetSize(version))

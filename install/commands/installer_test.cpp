@@ -677,9 +677,16 @@ TEST_F(InstallerTest, SilentRunsDontGoBackToAFixedVersion)
     Release("17.01");
     Release("17.02");
     Save("manager/SettingsPackage.xml", R"(<s ZSwitcherPluginVersion="17.01"/>)");
-    for (const char* expected : {"Alpha.so=Alpha 17.01", "Alpha.so=Alpha 17.02", "Alpha.so=Alpha 17.02"}) {
-        EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
-        EXPECT_EQ(Read("vst"), expected);
+    for (const char* version : {"17.01", "17.02", "17.02"}) {
+        Session session(*this);
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_EQ(Read("vst"), std::string("Alpha.so=Alpha ") + version);
+        // What it has fetched serves the next one, and nothing else stays.
+        session.installer.ClearOldPackageFiles();
+        ZStringArray packages = FindPackages();
+        EXPECT_EQ(packages.size(), 4u);
+        for (const ZString& package : packages)
+            EXPECT_GE(package.Find(ZString(version)), 0) << package.ToUtf8();
     }
     // What removed plug-ins have left doesn't count as installed.
     {
@@ -920,7 +927,7 @@ TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
     EXPECT_FALSE(offline.installer.CheckForUpdates());
     EXPECT_EQ(clear(offline.installer), installed + "BINEffects_binx64_17.03.pkgm;notes.txt");
     ZFile::Copy(server->GetPath("PKG/BINEffects/binx64/BINEffects_binx64_17.03.pkgm"), next);
-    EXPECT_EQ(clear(offline.installer), "BINEffects_binx64_17.03.pkgm;notes.txt");
+    EXPECT_EQ(clear(offline.installer), installed + "BINEffects_binx64_17.03.pkgm;notes.txt");
 }
 
 TEST_F(InstallerTest, WhatANewerVersionLacksCanStillBeRemoved)
