@@ -49,6 +49,9 @@ TEST_F(WindowTest, TheManualExplainsEveryTabOnceAndLeavesTheWindowAsItWas)
         display->pressKey(ZKey::F1);
         User::Reads("tile shows whether");
         user->EndWith("Close");
+        display->click(User::Locate("InstallerVersion"), ZMouseButton::Right);
+        User::SeesNo("Tabs");
+        display->pressKey(ZKey::Escape);
     });
     ZXmlItem settings("GPU");
     settings.SetAttribute("Doc", 1);
