@@ -42,7 +42,7 @@ ZString FormatMillisecondsLabel(int32_t milliseconds, bool allowMilliseconds)
         return ZFormat("{0} s", milliseconds / 1000);
     if (allowMilliseconds)
         return ZFormat("{0}ms", milliseconds);
-    ZString label = ZFormat("{0},{1;03}", milliseconds / 1000, rest);
+    ZString label = ZFormat("{0}{1},{2;03}", milliseconds < 0 ? "-" : "", std::abs(milliseconds / 1000), rest);
     while (label.EndsWith(u"0"))
         label.Resize(label.Length() - 1);
     return label;

@@ -25,6 +25,7 @@ TEST(Units, FormatsQuantities)
         {FormatMillisecondsLabel(1500, false), u"1,5"},
         {FormatMillisecondsLabel(1250, false), u"1,25"},
         {FormatMillisecondsLabel(1005, false), u"1,005"},
+        {FormatMillisecondsLabel(-250, false), u"-0,25"},
         {FormatMillisecondsLabel(1500, true), u"1500ms"},
         {FormatMillisecondsLabel(20000, true), u"20 s"},
         {FormatPercent(0.005), u"0.50%"},

@@ -183,23 +183,21 @@ void ZThreadPool::RunTask(ZTask& task, std::unique_lock<std::mutex>& lock)
     lock.lock();
     ZTask* next = cancelled ? nullptr : task.m_successor;
     task.m_successor = nullptr;
-    if (next != &task) {
-        const bool awaited = task.m_awaited;
-        // From here on the task may be gone.
-        task.m_state = ZTask::State::Idle;
-        if (awaited)
-            m_idle.Notify();
-        if (!next || next->m_state == ZTask::State::Queued)
-            return;
-        if (next->m_state == ZTask::State::Running) {
-            if (!next->m_successor)
-                next->m_successor = next;
-            return;
-        }
+    // The successor is queued before the task counts as idle, for those who wait for one after the other.
+    if (next == &task || (next && next->IsIdle())) {
+        Append(*next, 2);
+        if (ClaimSleeper())
+            m_added.notify_one();
+    } else if (next && next->m_state == ZTask::State::Running && !next->m_successor) {
+        next->m_successor = next;
     }
-    Append(*next, 2);
-    if (ClaimSleeper())
-        m_added.notify_one();
+    if (next == &task)
+        return;
+    const bool awaited = task.m_awaited;
+    // From here on the task may be gone.
+    task.m_state = ZTask::State::Idle;
+    if (awaited)
+        m_idle.Notify();
 }
 
 int32_t ZThreadPool::WorkerMain()

@@ -215,20 +215,18 @@ TEST(ThreadPool, CollectsFailuresAndFollowsSuccessors)
             EXPECT_TRUE(pool.AddTask(repeated, 2, true));
         }
     });
-    std::atomic<bool> lastRan = false;
-    last.work = [&] {
-        lastRan = true;
-        lastRan.notify_all();
-    };
     pool.AddTask(repeated);
     repeated.WaitUntilIdle();
     EXPECT_EQ(runs, 3);
     repeated.SetNext(&last);
     repeated.SetNext(&last);
     EXPECT_THROW(repeated.SetNext(&failing), ZException);
+    bool lastRan = false;
+    last.work = [&] { lastRan = true; };
     pool.AddTask(repeated);
-    lastRan.wait(false);
+    repeated.WaitUntilIdle();
     last.WaitUntilIdle();
+    EXPECT_TRUE(lastRan);
 }
 
 TEST(ThreadPool, ATaskIsKnownByItsAddress)

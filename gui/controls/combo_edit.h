@@ -12,7 +12,7 @@ public:
     void ReadDescription(const ZXmlItem& item) override;
 
     void SetItems(ZStringArray texts);
-    // Below the edit.
+    // At the pointer.
     void OpenList();
 
     void WriteHelpInfo(ZXmlItem& item) const override;

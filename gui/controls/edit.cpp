@@ -138,7 +138,10 @@ void ZEdit::SetSelection(int32_t anchor, int32_t end)
 
 void ZEdit::SelectAll()
 {
-    SetCursorPos(INT32_MAX);
+    m_cursor = m_text.Length();
+    // The next layout of a single line would scroll it anyway.
+    if (!m_isMultiLine)
+        ScrollCursorIntoView();
     SetSelection(0, INT32_MAX);
 }
 
@@ -402,7 +405,8 @@ bool ZEdit::OnMouseUp(const ZMouseInput& input)
 
 bool ZEdit::OnMouseDoubleClick(const ZMouseInput& input)
 {
-    if (!input.IsLeftButton())
+    // A scroll bar or button takes it as a second click.
+    if (!input.IsLeftButton() || FindChildAt(input.position, Hit::Visible))
         return false;
     MoveCursor(FindPlaceAt(input.point), false);
     m_pressedIndex = m_cursor;

@@ -72,6 +72,20 @@ TEST_F(EditTest, TheMouseSelects)
     EXPECT_EQ(edit.GetSelectionRange(), (Range{4, 8}));
 }
 
+TEST_F(EditTest, QuickClicksOnItsBarAndItsButtonSelectNoWord)
+{
+    ZString text;
+    for (int i = 0; i < 100; ++i)
+        text += "word\n";
+    auto& edit = AddClient<ZPasswordEdit>("Edit", text);
+    edit.SetMultiLine(true);
+    Open();
+    for (const char* part : {"VScrollBar", "Show"}) {
+        DoubleClick(*edit.FindControl(part));
+        EXPECT_FALSE(edit.HasSelection()) << part;
+    }
+}
+
 TEST_F(EditTest, TheMouseNeverPartsACharacter)
 {
     auto& edit = Add<ZEdit>("Edit");
@@ -151,6 +165,9 @@ TEST_F(EditTest, TheCursorWalksThroughWrappedLinesAndScrolls)
     EXPECT_EQ(bar.GetPosition() + bar.GetPageSize() - 1, bar.GetMaximum());
     PressKey(ZKey::End);
     EXPECT_EQ(edit.GetCursorPos(), text.Length());
+    bar.Home();
+    PressKey(ZKey::A, ZModifier::Control);
+    EXPECT_EQ(bar.GetPosition(), 0);
 }
 
 TEST_F(EditTest, UpdatedLinesAreThoseOfAFreshLayout)

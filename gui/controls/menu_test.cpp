@@ -61,6 +61,7 @@ TEST_F(MenuTest, KeysWalkTheChain)
         {{Down, Down, Right, Space}, 0, {2}},
         {{End, Right, Space}, 0, {2}},
         {{Down, Right, Down, Right}, 3, {}},
+        {{Down, Return, Down, Space, Return}, 0, {3}},
         {{Down, Right, Down, Right, Return}, 0, {3}},
         {{Down, Right, Down, Right, Escape}, 0, {}},
         {{Down, Right, Down, Left, Home, Return}, 0, {1}},
@@ -234,6 +235,7 @@ TEST_F(MenuTest, ADescriptionNestsMenus)
     ZXmlItem description;
     ZXmlItem& file = description.AddSubItem("item");
     file.SetAttribute("text", "File");
+    file.SetAttribute("minclientsizex", 300);
     file.AddSubItem("item").AddSubItem("item").SetAttribute("id", 7);
     description.AddSubItem("item").SetAttribute("text", "Quit");
     auto& bar = Add<ZMenuBar>("Bar");
@@ -241,7 +243,9 @@ TEST_F(MenuTest, ADescriptionNestsMenus)
     ASSERT_EQ(bar.GetCount(), 2);
     EXPECT_FALSE(bar.GetItem(1).GetMenu());
     ASSERT_EQ(bar.GetItem(0).GetMenu()->GetCount(), 1);
-    EXPECT_EQ(bar.GetItem(0).GetMenu()->GetItem(0).GetSubMenu()->GetItem(0).value, 7);
+    ZPopupMenu& subMenu = *bar.GetItem(0).GetMenu()->GetItem(0).GetSubMenu();
+    EXPECT_EQ(subMenu.GetItem(0).value, 7);
+    EXPECT_EQ(subMenu.minimalClientSize.width, 300);
 }
 
 TEST_F(MenuTest, AComboTakesTheChosenTextAndDoesNotOpenAgain)

@@ -137,6 +137,8 @@ void ZPopupMenu::ReadItems(const ZXmlItem& description)
             continue;
         ZPopupMenu& subMenu = item.AddSubMenu();
         subMenu.font = font;
+        subMenu.colorize = colorize;
+        subMenu.minimalClientSize = minimalClientSize;
         subMenu.itemChecks = itemChecks;
         subMenu.itemHeight = itemHeight;
         subMenu.columnCount = columnCount;
@@ -384,7 +386,11 @@ bool ZPopupMenu::OnKeyDown(const ZInputEvent& event)
     const int32_t index = GetCurrentIndex();
     switch (event.key) {
     case ZKey::Return:
-    case ZKey::Space: ChooseCurrent(); return true;
+    case ZKey::Space:
+        ChooseCurrent();
+        if (self && GetOpenSubMenu())
+            GetOpenSubMenu()->Activate();
+        return true;
     case ZKey::Escape: EndModal(ZModal_Cancel); return true;
     case ZKey::Left:
         if (index % GetColumns() > 0)

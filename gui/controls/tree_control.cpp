@@ -5,6 +5,8 @@
 // Design pixels: before the first level, and for each level. An expander stands in the last step of its indent.
 constexpr int32_t LeftMargin = 4;
 constexpr int32_t Indent = 16;
+// Design pixels that a line leaves free above and below the middle of an expander.
+constexpr int32_t ExpanderGap = 6;
 // What the levels leave of a row, unless that is more than half of it.
 constexpr int32_t LeastCaptionRoom = 160;
 
@@ -239,14 +241,26 @@ void ZTreeControl::PaintItem(ZDrawer& drawer, const ZRect& cell, int32_t row, ZP
         state.flags = 0;
     style.PaintPart(ZStylePart::Row, drawer, cell, state);
 
-    // A line runs down from the expander of each ancestor.
     const uint8_t flags = state.flags & ZDraw_Enabled;
-    const int32_t indent = parts.expander.Width();
+    const auto paintLine = [&](const ZRect& rect) { style.PaintPart(ZStylePart::Line, drawer, rect, {flags}); };
     const int32_t thickness = std::max(ScaleLength(1), 1);
-    for (int32_t level = 0; showLines && level < GetLevel(item); ++level) {
-        const int32_t x = cell.left + GetLevelOffset(level, cell) + (indent - thickness) / 2;
-        if (x < parts.expander.left)
-            style.PaintPart(ZStylePart::Line, drawer, {x, cell.top, x + thickness - 1, cell.bottom}, {flags});
+    const int32_t middle = cell.top + (cell.Height() - thickness) / 2;
+    const int32_t gap = item.HasChildren() ? ScaleLength(ExpanderGap) : 0;
+    // The item's own line comes from above and turns to its caption; an ancestor's passes on to its next sibling.
+    const ZTreeItem* each = &item;
+    for (int32_t level = GetLevel(item); showLines && each->GetParent(); --level, each = each->GetParent()) {
+        const int32_t left = cell.left + GetLevelOffset(level, cell) + (parts.expander.Width() - thickness) / 2;
+        const int32_t right = left + thickness - 1;
+        const bool isLast = each == each->GetParent()->GetChildren().back().get();
+        if (each == &item) {
+            paintLine({left, cell.top, right, middle - gap - 1});
+            if (!isLast)
+                paintLine({left, middle + thickness + gap, right, cell.bottom});
+            if (!gap)
+                paintLine({left, middle, parts.expander.right - ScaleLength(2), middle + thickness - 1});
+        } else if (!isLast && left < parts.expander.left) {
+            paintLine({left, cell.top, right, cell.bottom});
+        }
     }
     if (item.HasChildren())
         style.PaintPart(ZStylePart::Expander, drawer, parts.expander, {flags, item.IsOpen()});

@@ -27,7 +27,7 @@ public:
 
     // Otherwise the root's children are the top level.
     bool showRoot = true;
-    // From an open item down along all that lies below it.
+    // They lead from each item to the rows of its children.
     bool showLines = true;
     // A click also opens the item, and with closesOtherBranches closes the other branches of the top level.
     bool singleBranch = false;

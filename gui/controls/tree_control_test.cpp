@@ -75,15 +75,29 @@ TEST_F(TreeTest, MouseAndKeysSelectOpenAndCheck)
     EXPECT_EQ(tree.GetRowItem(4)->checkState, ZCheckState::On);
 }
 
-TEST_F(TreeTest, LinesRunDownFromOpenItemsUnlessSwitchedOff)
+TEST_F(TreeTest, LinesLeadToEachRowUnlessSwitchedOff)
 {
     Open();
-    const ZPoint line = At(2, 0) - ZPoint{1, 0};
-    EXPECT_EQ(PixelAt(tree, line), ZPlainStyle::BarColor);
+    // In each column above and below the row's middle, and from its last one to the caption.
+    const auto linesOf = [&](int32_t row) {
+        std::string lines;
+        const auto look = [&](int32_t column, ZPoint offset, char line) {
+            lines += PixelAt(tree, At(row, column) + offset) == ZPlainStyle::BarColor ? line : '.';
+        };
+        for (int32_t column : {0, 1, 2}) {
+            look(column, {-1, -8}, '\'');
+            look(column, {-1, 8}, ',');
+        }
+        look(2, {3, 1}, '-');
+        return lines;
+    };
+    EXPECT_EQ(linesOf(2), "..',',-");
+    EXPECT_EQ(linesOf(3), "..','.-");
+    EXPECT_EQ(linesOf(5), "....'.-");
     tree.showLines = false;
     tree.Refresh();
     Tick();
-    EXPECT_NE(PixelAt(tree, line), ZPlainStyle::BarColor);
+    EXPECT_EQ(linesOf(2), ".......");
 }
 
 TEST_F(TreeTest, AnItemMayGoWhileItIsSelectedAndPosted)

@@ -121,7 +121,7 @@ void ZControl::ExportControlStructure()
     try {
         const ZWaitCursor waitCursor;
         ZXmlItem tree("ControlStructure");
-        services.writeControlStructure(*this, tree);
+        services.writeControlStructure(*this, tree.AddSubItem("control"));
         SaveXmlToFile(
             tree, ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), "ControlStructure_" + name + ".xml"));
     } catch (const ZException& exception) {

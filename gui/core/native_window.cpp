@@ -65,7 +65,7 @@ std::shared_ptr<ZNativeWindowRecord> ZNativeWindowRecord::Create(ZControl& root,
     record->m_root = &root;
     if (wantsOpenGl && !record->m_window->hasOpenGl()) {
         ZGlobalSettings::Get().gpu = 0;
-        const ZString error = ZString::FromUtf8(record->m_window->openGlError());
+        const ZString error = "Error creating OpenGL context. " + ZString::FromUtf8(record->m_window->openGlError());
         WriteToLog("OpenGL is not available, windows are drawn in software: " + error + "\n");
         // It runs a loop, in which this window gets events already.
         ShowFatalError("Sorry, your system is out of GPU resources. The software will switch to CPU emulated mode. "

@@ -130,6 +130,8 @@ TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
 
     // Once for both windows.
     ASSERT_EQ(messages.size(), GetParam().hasLibrary ? 0u : 1u);
-    for (const ZString& message : messages)
+    for (const ZString& message : messages) {
         EXPECT_TRUE(message.StartsWith(u"Sorry, your system is out of GPU resources. "));
+        EXPECT_GE(message.Find(u"\n\nInformation: Error creating OpenGL context. "), 0);
+    }
 }

@@ -250,7 +250,8 @@ void ZMainWindow::UpdateScale(double step)
         const ZAxes<bool> isCut{
             GetWidth() + 2 >= ScaleLength(screen.width), GetHeight() + 2 >= ScaleLength(screen.height)};
         style.SetUserScale(options.GetScale());
-        ScaleWindow(former, style.GetScale());
+        for (ZControl* window : ZWindows::Get().GetWindows())
+            window->ScaleWindow(former, style.GetScale());
         // What the screen has cut off comes back at a smaller scale.
         SetPlacementSize({std::max(GetWidth(), isCut.x ? ScaleLength(FirstSize.width) : 0),
             std::max(GetHeight(), isCut.y ? ScaleLength(FirstSize.height) : 0)});

@@ -23,6 +23,7 @@ static ZStatic& AddCenteredText(
     auto& text = AddRow(panel).Add<ZStatic>(std::move(name), std::move(caption), true);
     text.font = font;
     text.SetHelpText(help);
+    text.mouseTransparent = help.IsEmpty();
     return text;
 }
 

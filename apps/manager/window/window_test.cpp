@@ -49,6 +49,9 @@ TEST_F(WindowTest, TheManualExplainsEveryTabOnceAndLeavesTheWindowAsItWas)
         display->pressKey(ZKey::F1);
         User::Reads("tile shows whether");
         user->EndWith("Close");
+        display->click(User::Locate("InstallerVersion"), ZMouseButton::Right);
+        User::SeesNo("Tabs");
+        display->pressKey(ZKey::Escape);
     });
     ZXmlItem settings("GPU");
     settings.SetAttribute("Doc", 1);
@@ -147,7 +150,7 @@ TEST_F(WindowTest, EscapeInAFolderThatIsBeingTypedPutsTheOldOneBack)
     EXPECT_EQ(GetSampleRoot(), Path("samples"));
 }
 
-TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStyles)
+TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStylesAndZoomingScalesThem)
 {
     constexpr ZKey keys[] = {ZKey::Control, ZKey::Shift, ZKey::Alt};
     Use([&] {
@@ -159,9 +162,16 @@ TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStyles)
         User::Sees("ColorSettings");
         for (const ZKey key : keys)
             display->keyUp(key);
+        User::With<ZControl>({}, [&](ZControl& styles) {
+            EXPECT_EQ(styles.GetStyle().GetUserScale(), 1);
+            styles.SetPosition({0, zoomIn.y + 100});
+            styles.SetSize({900, 800});
+            return true;
+        });
         user->Click("Invert");
+        display->click(zoomIn);
+        User::With<ZControl>({}, [](ZControl& styles) { return styles.GetSize() == ZSize{990, 880}; });
         user->EndWith("Ok");
-        User::With<ZControl>({}, [](ZControl& window) { return window.GetStyle().GetUserScale() == 1; });
     });
     EXPECT_TRUE(ZStyleSettings(LoadCheckedFromFile(ZWindowsModule::GetStyleSettingsPath(true))).invert);
 }
