@@ -6,7 +6,6 @@
 #include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/memory_stream.h"
-#include "data/tree/tree_file.h"
 #include "foundation/text/format.h"
 #include "foundation/threads/thread_pool.h"
 #include "presets/preset_file.h"
@@ -121,26 +120,6 @@ static ZString GetTargetName(const ZString& dataFolder, const ZString& entryPath
     return path;
 }
 
-static bool CanMerge(const ZXmlItem& folder)
-{
-    for (const ZXmlItem& preset : folder.SubItems("preset"))
-        if (!preset.HasAttribute("name") && preset.GetSubItemCount())
-            return false;
-    for (const ZXmlItem& sub : folder.SubItems("Directory"))
-        if (!CanMerge(sub))
-            return false;
-    return true;
-}
-
-static ZXmlItem LoadTarget(const ZString& path)
-{
-    try {
-        return LoadPresetFile(path);
-    } catch (const ZException& exception) {
-        throw ZException(exception.GetMessage() + "\nIt has not been changed. Rename it, then restore again.");
-    }
-}
-
 static void ReadEntry(const ZPackage& backup, const ZXmlItem& item, const ZString& name, ZMemoryStream& content)
 {
     try {
@@ -163,21 +142,33 @@ static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZMemoryS
     const ZString path = ZFile::CombinePath(dataFolder, name);
     ZFile::CreatePath(GetDirectory(path));
     const ZPresetFileLock lock;
+    ZMemoryStream merged;
+    ZMemoryStream* result = &content;
     if (const ZString basePath = FindFileToMergeWith(path); !basePath.IsEmpty()) {
-        ZXmlItem presets = LoadTarget(basePath);
+        ZMemoryStream present;
+        ZFileStream(basePath).CopyTo(present);
         if (basePath == path)
             KeepCopy(path, ZFile::CombinePath(ZFile::CombinePath(dataFolder, KeepFolder), name));
-        if (CanMerge(presets) && CanMerge(restored)) {
-            if (MergeFolder(presets, restored,
-                    {.mode = ZPresetMergeOptions::Mode::Replace, .isRestoring = true, .exchangeIndex = 0})
-                == 0)
+        int32_t count = 0;
+        const auto merge = [&] {
+            ZXmlItem presets = RescuePresetFile(present, basePath).root;
+            count = MergeFolder(presets, restored,
+                {.mode = ZPresetMergeOptions::Mode::Replace, .isRestoring = true, .exchangeIndex = 0});
+            if (!count)
+                return;
+            presets.SaveXmlText(merged);
+            merged.Seek(0);
+            RequirePresets(LoadPresetFile(merged, path), path);
+        };
+        // What is left of a damaged file can't always be merged. The backup's file then takes its place.
+        if (Attempt("Merge presets", merge)) {
+            if (!count)
                 return false;
-            SaveXmlToFile(presets, path);
-            return true;
+            result = &merged;
         }
     }
     ZAtomicFileStream file(path);
-    file.Write(content.GetData(), content.GetSize());
+    file.Write(result->GetData(), result->GetSize());
     file.Commit();
     return true;
 }

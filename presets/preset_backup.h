@@ -9,6 +9,6 @@
 ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath);
 
 // Merges each file into the one that is there, which is first copied below "PRESETBACKUP"; presets of the same name are
-// replaced. An entry that fails, or is no preset file, changes nothing and is named in the report. Throws when the
-// backup can't be opened.
+// replaced. What can't be merged, as after some kinds of damage, is replaced as a whole. An entry that fails, or is no
+// preset file, changes nothing and is named in the report. Throws when the backup can't be opened.
 ZString RestorePresets(const ZString& dataFolder, const ZString& backupPath);

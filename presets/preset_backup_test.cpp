@@ -97,6 +97,28 @@ TEST_F(PresetBackup, ADamagedFileIsNamedAndNeverReplacesAnOlderBackup)
     EXPECT_EQ(Stored("T.presets") + Stored("U.presets"), "A=1A=1");
 }
 
+TEST_F(PresetBackup, PresetsComeBackHoweverTheirFileIsDamaged)
+{
+    const struct {
+        const char* file;
+        const char* restored;
+    } cases[] = {
+        {"<p><preset name='B' v='2'/><preset", "B=2 A=1"},
+        // What can be read of these is no good for a merge.
+        {"<p><Directory><preset name='B' v='2'/>", "A=1"},
+        {"<p><preset name='B' v='2'/><pre\xC0set/></p>", "A=1"},
+    };
+    Save("data/T.presets", OnePreset);
+    Backup();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.file);
+        Save("data/T.presets", Xml(c.file));
+        EXPECT_TRUE(Restore().StartsWith(u"Restore has been successful"));
+        EXPECT_EQ(Stored("T.presets"), c.restored);
+        EXPECT_EQ(Load(Path("data/PRESETBACKUP/T.presets")), Xml(c.file));
+    }
+}
+
 TEST_F(PresetBackup, RestoringHidesNoOlderFileAndSpoilsNoText)
 {
     const ZString odd = u" <a&b> \"\u00e9\u4e2d\U0001F3B9\"\t\n ";
@@ -115,11 +137,10 @@ TEST_F(PresetBackup, RestoringHidesNoOlderFileAndSpoilsNoText)
 TEST_F(PresetBackup, AHostileBackupWritesOnlySoundPresetFiles)
 {
     Save("data/Good.presets", OnePreset);
-    Save("data/Cut.presets", "<p><preset");
     ZXmlItem index("PresetBackup");
     for (const ZString& path :
         ZStringArray{"../Out.presets", Path("Out.presets"), "!DownloaderOverride.xml", "./PRESETBACKUP/Good.presets",
-            "Good.presets", "Cut.presets", "Oldpresets.xml", "Next.presets/A.presets", "GPU.xml/A.presets"})
+            "Good.presets", "Oldpresets.xml", "Next.presets/A.presets", "GPU.xml/A.presets"})
         index.AddSubItem("file").SetAttribute("path", path);
     const auto source = [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
         const std::string_view text
@@ -134,9 +155,8 @@ TEST_F(PresetBackup, AHostileBackupWritesOnlySoundPresetFiles)
     const ZString report = Restore();
     EXPECT_TRUE(report.StartsWith(u"There have been errors") && report.ContainsNoCase(u"Processed 1 "));
     EXPECT_FALSE(report.ContainsNoCase(u"Out.presets"));
-    EXPECT_EQ(ListFiles(), "backup data/Cut.presets data/Good.presets data/Old.presets");
+    EXPECT_EQ(ListFiles(), "backup data/Good.presets data/Old.presets");
     EXPECT_EQ(Load(Path("data/Good.presets")), OnePreset);
-    EXPECT_EQ(Load(Path("data/Cut.presets")), "<p><preset");
 }
 
 }

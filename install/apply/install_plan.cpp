@@ -129,7 +129,7 @@ private:
         if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update"))
             step.kind = Kind::WriteFile;
         else if (!EqualNoCaseFolded(operation, u"delete") || !place.isRewritable)
-            return;
+            step.kind = Kind::LeaveFile;
         m_plan.push_back(std::move(step));
     }
 

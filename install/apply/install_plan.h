@@ -10,6 +10,8 @@ struct ZInstallStep {
         CreateFolder,
         WriteFile,
         DeleteFile,
+        // Nothing is done, whatever is there.
+        LeaveFile,
         // Only when it is empty.
         RemoveFolder,
     };

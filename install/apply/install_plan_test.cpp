@@ -24,7 +24,7 @@ std::string Plan(const std::string& script, const ZStringArray& plugins = {}, ZP
     target.variables.AddPattern("nested", "{own}/{Inner}");
     target.variables.Add("inner", "s");
     target.variables.Add("odd", "/x/Corvinta/a{inner}b\\c");
-    constexpr const char* names[] = {"folder", "write", "delete", "remove"};
+    constexpr const char* names[] = {"folder", "write", "delete", "leave", "remove"};
     std::string text;
     try {
         ZXmlItem tree = Parse(script);
@@ -69,7 +69,7 @@ TEST(InstallPlan, FollowsTheScript)
         {"<p name=\"Data\" destination=\"{odd}\\d\" createpath=\"0\">" + file + "</p>",
             "write /x/Corvinta/a{inner}b\\c/d/f.txt"},
         {Package("", "<file name=\"a\" op=\"update\"/><file name=\"b\" op=\"delete\"/><file name=\"c\" op=\"leave\"/>"),
-            "write /x/Corvinta/a; delete /x/Corvinta/b"},
+            "write /x/Corvinta/a; delete /x/Corvinta/b; leave /x/Corvinta/c"},
         {Package("", tree),
             "folder /x/Corvinta/d; write /x/Corvinta/d/f.txt; folder /x/Corvinta/b.x; "
             "folder /x/Corvinta/b.x/c.y; write /x/Corvinta/b.x/c.y/f.txt"},
@@ -88,7 +88,7 @@ TEST(InstallPlan, FollowsTheScript)
             "write /x/Corvinta/d/f.txt stays"},
         {Package(
              "", "<dir name=\"d\" op=\"leave\" rewritable=\"0\">" + file + "<file name=\"g\" op=\"delete\"/></dir>"),
-            "write /x/Corvinta/d/f.txt! stays"},
+            "write /x/Corvinta/d/f.txt! stays; leave /x/Corvinta/d/g! stays"},
         {Package("",
              file
                  + "<copy name=\"c\" destination=\"{own}\\c\" createpath=\"0\"><extension src=\"TXT\" dst=\"md\"/>"

@@ -528,7 +528,8 @@ void ZInstallRecord::RemovePlugins(const ZPackageJob& job, const Wants& wants)
 
 // What is obsolete goes last: an update that fails, as on a full disk, then takes nothing from a bundle that is changed
 // in place. Only what is in the way of something new goes first.
-void ZInstallRecord::AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped)
+void ZInstallRecord::AddCleanup(
+    ZInstallPlan& installation, const std::set<ZString>& dropped, const std::set<ZString>& left)
 {
     // A removal leaves them, but the package itself takes them back.
     for (const ZString& path : dropped)
@@ -560,7 +561,7 @@ void ZInstallRecord::AddCleanup(ZInstallPlan& installation, const std::set<ZStri
         return isBelowFile || folders.contains(step.path);
     };
     const auto isObsolete = [&](const ZInstallStep& step) {
-        return !written.contains(step.path)
+        return !written.contains(step.path) && !left.contains(step.path)
             && (bundles.contains(step.bundle) || dropped.contains(step.path) || isInTheWay(step))
             && HasWritten(step.path) && !IsInOtherPackage(step.path);
     };

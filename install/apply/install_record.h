@@ -88,8 +88,8 @@ public:
     };
     Unwanted FindUnwanted(const ZStringArray& plugins, const ZInstallTarget& target, bool hasAll = true) const;
     // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
-    // files, and the files that the script drops. It must be planned before Begin.
-    void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
+    // files, and the files that the script drops; never what it leaves. It must be planned before Begin.
+    void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped, const std::set<ZString>& left);
     // Before the first file is written. A file that will be replaced is on record as it is and as it will be.
     void Begin(
         const ZXmlItem& script, const ZInstallPlan& installation, const ZString& version, const ZInstallTarget& target);

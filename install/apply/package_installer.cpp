@@ -206,10 +206,15 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
     const std::vector<ZPackageProgram> programs = GetPrograms(package, job.plugins.GetFileNames(), plan);
+    const auto takePaths = [&](Kind kind) {
+        std::set<ZString> paths;
+        std::erase_if(
+            plan, [&](const ZInstallStep& step) { return step.kind == kind && (paths.insert(step.path), true); });
+        return paths;
+    };
     // A package deletes only what an earlier version of it has brought.
-    std::set<ZString> dropped;
-    std::erase_if(plan,
-        [&](const ZInstallStep& step) { return step.kind == Kind::DeleteFile && (dropped.insert(step.path), true); });
+    const std::set<ZString> dropped = takePaths(Kind::DeleteFile);
+    const std::set<ZString> left = takePaths(Kind::LeaveFile);
     ZInstallRecord record = ZInstallRecord::OpenForInstallation(job.statePath);
     record.TakeNames(plan);
     for (ZInstallStep& step : plan)
@@ -227,7 +232,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         usersFiles.MakeRoom(plan, record, package);
         // Planned before the record lists the new files, and saved before the first of them, so that whatever happens
         // can be taken back.
-        record.AddCleanup(plan, dropped);
+        record.AddCleanup(plan, dropped, left);
     }
     record.Begin(package, plan, job.version, target);
     record.Save();
@@ -315,7 +320,7 @@ ZPackageResult InstallPackage(
     ZPackageResult result;
     ZStringArray files;
     for (const ZInstallStep& step : plan)
-        if (step.kind == Kind::WriteFile)
+        if (step.kind == Kind::WriteFile || (step.kind == Kind::LeaveFile && !IsGone(step.path)))
             files.push_back(step.GetRelativePath());
     result.lacking = ZPluginFilter(package, job.plugins.GetFileNames()).FindLacking(files);
     RunScript(package, std::move(plan), job, target, dialogs, progress, result);

@@ -970,6 +970,29 @@ TEST_F(PackageInstallerTest, FilesBesideOurFolderBelongToOtherPrograms)
     ZFile::Delete(path);
 }
 
+TEST_F(PackageInstallerTest, AnUpdateLeavesWhatTheScriptLeaves)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    ZXmlItem& file = AddFile(AddFolder(script, "A.vst3"), "A.so", "a");
+    m_job.plugins = {"A"};
+    const auto findLacking
+        = [&] { return Join(InstallPackage(m_job, m_target, dialogs, progress).lacking, u";").ToUtf8(); };
+    for (const char* version : {"17.01", "17.02", "17.03"}) {
+        m_job.version = version;
+        Pack(script);
+        for (const bool repairs : {false, true}) {
+            m_job.repairs = repairs;
+            EXPECT_EQ(findLacking(), "");
+            EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=a");
+        }
+        file.SetAttribute("op", "leave");
+    }
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "");
+    EXPECT_EQ(findLacking(), "A");
+}
+
 TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
 {
     ZXmlItem script = MakeScript("Plugins");

@@ -95,6 +95,7 @@ void ZTreeInstaller::Do(const ZInstallStep& step)
         break;
     case Kind::WriteFile: InstallFileItem(step); break;
     case Kind::DeleteFile: DeleteFile(step); break;
+    case Kind::LeaveFile: break;
     case Kind::RemoveFolder: RemoveFolder(step); break;
     }
 }

@@ -2,6 +2,7 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
+#include "net/http.h"
 #include "net/website.h"
 #include <algorithm>
 
@@ -28,7 +29,13 @@ ZString ZAddon::GetDescription() const
 
 ZString ZAddon::GetWebAddress() const
 {
-    return m_definition.HasAttribute("www") ? ::GetWebAddress(m_definition.GetAttributeText("www")) : ZString();
+    if (!m_definition.HasAttribute("www"))
+        return {};
+    const ZString page = m_definition.GetAttributeText("www");
+    const int32_t anchor = page.Find(u'#');
+    if (anchor < 0)
+        return ::GetWebAddress(page);
+    return ::GetWebAddress(page.Left(anchor)) + "#" + ZString::FromUtf8(EscapeUrl(page.Mid(anchor + 1)));
 }
 
 ZString ZAddon::GetPicturePath() const

@@ -492,9 +492,9 @@ TEST_F(ModelTest, WebAddressesStayOnOurSite)
     setenv("ZHARBORKEEP_WEBSITE", "https://site", 1);
     ZInstallModel model(m_folder);
     model.SetCatalogue({Parse(R"(<category name="C" columns="1"><item name="C# Lumen"/></category>)"),
-        Parse(R"(<item name="1" www="/a/b"/><item name="2" www="@other.org"/><item name="3"/>)")});
+        Parse(R"(<item name="1" www="/a/b#c d#"/><item name="2" www="@other.org"/><item name="3"/>)")});
     EXPECT_EQ(model.rows[0].GetWebAddress(), "https://site/C%23%20Lumen");
-    EXPECT_EQ(model.addons[0].GetWebAddress(), "https://site/a/b");
+    EXPECT_EQ(model.addons[0].GetWebAddress(), "https://site/a/b#c%20d%23");
     EXPECT_EQ(model.addons[1].GetWebAddress(), "https://site/@other.org");
     EXPECT_EQ(model.addons[2].GetWebAddress() + model.addons[2].GetPicturePath(), "");
 }

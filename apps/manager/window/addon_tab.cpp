@@ -64,8 +64,13 @@ void ZAddonTab::ChooseUninstall()
     const ZStringArray installed = m_manager.addons.FindInstalled();
     if (installed.empty())
         return;
-    if (const auto names = ChooseNames("Uninstall", "Uninstall addons", installed, false))
-        m_manager.addons.Uninstall(*names);
+    const auto names = ChooseNames("Uninstall", "Uninstall addons", installed, false);
+    if (!names)
+        return;
+    m_manager.addons.Uninstall(*names);
+    // The download of a package, too, gives way and later goes on.
+    if (m_manager.installer.IsBusy() && !m_manager.installer.GetRun().IsWritingFiles())
+        m_manager.progress.SetAbortRequested(true);
 }
 
 void ZAddonTab::ShowCatalogue()

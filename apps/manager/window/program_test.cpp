@@ -296,6 +296,30 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     Close();
 }
 
+TEST_F(ProgramTest, TheRemovalOfAnAddonWaitsForNoPackage)
+{
+    PublishDrums(1);
+    server->AddData("Big", "17.01", 1 << 20);
+    server->Save();
+    // The first download would take hours.
+    http->AddFault({.path = "Big_17.01.pkgm", .count = 1, .bytesPerSecond = 1});
+    Start();
+    user->Click(AddonsTab);
+    user->Click("Download & Install");
+    user->Sees("Installed version 1");
+    user->Click("Plugins");
+    user->Click("Alpha");
+    user->Click(Install);
+    user->Reads("Downloading package");
+    user->Click(AddonsTab);
+    user->Click("Uninstall addons");
+    Tick("Drums");
+    WaitForFiles("samples", "");
+    user->Answer(Success, "Ok");
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+    Close();
+}
+
 TEST_F(ProgramTest, QuickClicksStartADownloadAndDontStopIt)
 {
     PublishDrums(1);
