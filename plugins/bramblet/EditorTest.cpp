@@ -122,8 +122,13 @@ TEST_F (BrambletEditor, ChoiceBoxesStepRound)
     }
 
     host.heard();
-    turnWheel (vuMode, -0.3f);
-    turnWheel (vuMode, 0.4f);
+
+    for (const auto& [notch, text] : { std::pair { -0.2f, "OUT" }, { -0.2f, "OUT" }, { 0.2f, "GR" }, { 0.2f, "GR" } })
+    {
+        turnWheel (vuMode, notch);
+        EXPECT_EQ (vuMode.getText(), text);
+    }
+
     EXPECT_EQ (host.heard(), "(vv)");
 
     automate (*processor.vuModeParam, 1);

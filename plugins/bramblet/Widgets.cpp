@@ -73,7 +73,6 @@ ComboBox_Param::ComboBox_Param (juce::AudioParameterChoice& p, const juce::Strin
     setEditableText (false);
     setWantsKeyboardFocus (false);
     setJustificationType (juce::Justification::centred);
-    setScrollWheelEnabled (true);
     addItemList (items, 1);
     showValue();
     onChange = [this] { takeChoice(); };
@@ -88,7 +87,12 @@ void ComboBox_Param::takeChoice()
 void ComboBox_Param::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
 {
     const common::HostGesture::WheelNotch notch;
-    ComboBox_Sorrelton::mouseWheelMove (e, wheel);
+
+    // JUCE would sum up the notches, of which each is a little less than one item.
+    if (e.eventComponent == this)
+        setSelectedItemIndex (juce::jlimit (0, getNumItems() - 1,
+                                            getSelectedItemIndex() + (wheel.deltaY < 0.0f ? 1 : -1)));
+
     takeChoice();       // now, since JUCE reports it when the notch is over
 }
 

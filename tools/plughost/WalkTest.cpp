@@ -238,6 +238,7 @@ TEST (Walk, TipsAndPagesExplainTheEditor)
     User user ("QELT Kelvor");
     user.window.click (settingsButton);
     user.locate ("Can't get write access to config directory:");
+    user.click ("OK");
 }
 
 TEST (Walk, MenusAndSettingsPagesHaveTheirColours)

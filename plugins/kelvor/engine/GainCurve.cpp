@@ -57,6 +57,10 @@ void GainComputer::setup (double threshold, double knee, double ratio, bool knee
     const auto v = std::sqrt (level * (1.0 - inverseRatio)) / crossover;
     tailGain = level / crossover - v;
     tailOffset = 1.0 / v - crossover;
+
+    // With a negative gain the tail's output would fall again, down to silence.
+    loudest = tailGain < 0.0 ? std::sqrt (-tailOffset / tailGain) - tailOffset : HUGE_VAL;
+    highestOutput = loudest * (1.0 / (loudest + tailOffset) + tailGain);
 }
 
 // The last place where the polynomial meets the power law.

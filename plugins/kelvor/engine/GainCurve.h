@@ -26,7 +26,7 @@ public:
         }
 
         if (level >= crossover)
-            return 1.0 / (level + tailOffset) + tailGain;
+            return level <= loudest ? 1.0 / (level + tailOffset) + tailGain : highestOutput / level;
 
         return scale * evaluate (level) / level;
     }
@@ -45,6 +45,7 @@ private:
     double inverseRatio = 1.0, scale = 1.0;
     double kneeStart = 0.0, kneeEnd = 0.0, k3 = 0.0, k4 = 0.0;
     double crossover = 0.0, tailOffset = 0.0, tailGain = 0.0;
+    double loudest = 0.0, highestOutput = 0.0;      // from this level on the output stays at its highest
 };
 
 /** The static curve of the feedback compressor, over the level of its output. */

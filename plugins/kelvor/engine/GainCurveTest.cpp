@@ -10,7 +10,8 @@ TEST (GainCurve, HasItsGains)
     forward.setup (decibelsToGain (-10.0), 0.5, 4.0, true);
 
     struct { double level, gain; } cases[] = {
-        { -20.0, -0.085 }, { -10.0, -0.966 }, { -6.0, -2.843 }, { 0.0, -7.531 }, { 6.0, -11.966 }
+        { -20.0, -0.085 }, { -10.0, -0.966 }, { -6.0, -2.843 }, { 0.0, -7.531 }, { 6.0, -11.966 }, { 20.0, -22.810 },
+        { 30.0, -32.582 }, { 100.0, -102.582 }      // the output no longer rises, nor falls
     };
     for (const auto& c : cases)
         EXPECT_NEAR (gainToDecibels (forward.getGain (decibelsToGain (c.level))), c.gain, 5.0e-4) << c.level;

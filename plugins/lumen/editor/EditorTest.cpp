@@ -1565,7 +1565,8 @@ TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
 TEST (JavascriptTokeniser, TellsTheKindsOfTokens)
 {
     juce::CodeDocument document;
-    document.insertText (0, "function $f(Mathx) { return Math.PI --1 -2.5 /* a */ 'b'; } # // c");
+    document.insertText (0, juce::CharPointer_UTF8 (
+        "function $ä(Mathx) { return Math.PI --1 -2.5 /* a */ 'b'; } # // c"));
     juce::CodeDocument::Iterator source (document);
     juce::String types;
 

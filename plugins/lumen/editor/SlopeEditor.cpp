@@ -52,7 +52,7 @@ using Cpp = juce::CPlusPlusCodeTokeniser;
 
 static bool isWordCharacter (juce::juce_wchar c)
 {
-    return juce::CharacterFunctions::isLetterOrDigit (c) || c == '_' || c == '$';
+    return juce::CharacterFunctions::isLetterOrDigit (c) || c == '_' || c == '$' || c > 127;
 }
 
 static int readWord (juce::CodeDocument::Iterator& source)

@@ -346,6 +346,19 @@ TEST_F (State, UndoLeavesAPresetsNewName)
     EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Q", "Q"));
 }
 
+TEST_F (State, UndoOfAResetGivesBackTheNameThatTheHostHasGiven)
+{
+    const auto state = make();
+    state->setCurrentProgram (1);
+    state->renameCurrentProgram ("Verse");
+    state->reloadCurrentPreset();
+    EXPECT_EQ (state->getCurrentProgramName(), "PRST001");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (state->getCurrentProgramName(), "Verse");
+    ASSERT_TRUE (state->redo());
+    EXPECT_EQ (state->getCurrentProgramName(), "PRST001");
+}
+
 TEST_F (State, PresetDeletedElsewhereGoesWhenTheDefaultIsSaved)
 {
     const auto first = make();

@@ -200,6 +200,9 @@ void PresetStateManager::apply (const PresetState& entry)
         case PresetStateKind::presetRestore:
             params->saveLiveToStores();
             params->loadState (entry, false, true);
+
+            // The host may have given the program its name.
+            params->renameSlot (params->getCurrentProgram(), entry.name);
             break;
 
         case PresetStateKind::abSwitch:

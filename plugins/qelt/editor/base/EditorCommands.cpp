@@ -221,9 +221,9 @@ void VeldenhausEditor::showSettings()
 
     if (const LocalData data (getUserDataFile()); ! data.isWritable())
     {
-        showMessage (getProduct().name, "Can't get write access to config directory: "
-                                            + data.getFolder().getFullPathName() + "\n"
-                                            + "Please verify the access rights for your computer user.");
+        alertBox.show (getProduct().name, "Can't get write access to config directory: "
+                                              + data.getFolder().getFullPathName() + "\n"
+                                              + "Please verify the access rights for your computer user.", "OK");
         data.getFolder().revealToUser();
     }
 }

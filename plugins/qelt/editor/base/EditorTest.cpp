@@ -528,17 +528,19 @@ TEST_F (EditorTest, SettingsTakeEffectAndAreStored)
     press (dialog(), "Graphics");
     drag (find<juce::Slider> (dialog()), { 0, 500 });
     EXPECT_EQ (editor->getFrameRate(), 5);
+    find<juce::Slider> (dialog()).keyPressed (juce::KeyPress (juce::KeyPress::upKey));
+    runPendingMessages();
 
     const auto files = getUserDataFile ("global.conf").loadFileAsString()
                      + getUserDataFile ("QELT Test.conf").loadFileAsString();
 
-    for (const auto* stored : { ">linear<", ">200<", "mode=\"1\"", "fps=\"1\"", "always_highest_quality=\"yes\"" })
+    for (const auto* stored : { ">linear<", ">200<", "mode=\"1\"", "fps=\"2\"", "always_highest_quality=\"yes\"" })
         EXPECT_TRUE (files.contains (stored)) << stored;
 
     open();
     press (*editor, "Settings");
     EXPECT_TRUE (find<juce::Button> (dialog(), "Graphics").getToggleState());
-    EXPECT_EQ (find<juce::Slider> (dialog()).getValue(), 1.0);
+    EXPECT_EQ (find<juce::Slider> (dialog()).getValue(), 2.0);
 }
 
 TEST_F (EditorTest, DeletingLocalDataAsksTwice)

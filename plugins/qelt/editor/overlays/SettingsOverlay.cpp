@@ -130,7 +130,7 @@ protected:
         return radio;
     }
 
-    /** From 1 up. Storing a value syncs a file, so it is reported when a drag has ended. */
+    /** From 1 up. Storing a value syncs a file, so a drag reports it at its end. */
     juce::Slider& addNumber (Place place, int& value, int highest, int defaultValue, const juce::String& suffix,
                              const char* action)
     {
@@ -145,7 +145,14 @@ protected:
             return readNumber (text).value_or (slider.getValue());
         };
         slider.setValue (value, juce::dontSendNotification);
-        slider.onDragEnd = [this, &slider, &value, action] { change (value, int (slider.getValue()), action); };
+
+        // The arrow keys change the value without a drag.
+        slider.setChangeNotificationOnlyOnRelease (true);
+        slider.onValueChange = slider.onDragEnd = [this, &slider, &value, action]
+        {
+            change (value, int (slider.getValue()), action);
+        };
+
         return slider;
     }
 
