@@ -596,6 +596,11 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         return std::ranges::any_of(
             m_model.rows, [](const ZPluginRow& row) { return row.IsInstalled() && !row.IsRetired(); });
     };
+    // A download that was broken off has left a part.
+    const auto hasWhole = [this](const ZInstallerPackage& package, const ZString& version) {
+        return HasFile(package, version)
+            && ZFile::GetSize(m_model.GetDownload(package, version).localPath) >= package.GetSize(version);
+    };
     bool hasPlugins = hasPluginsToUpdate();
     bool hasUpdate = false;
     for (const ZInstallerPackage& package : m_model.packages) {
@@ -603,11 +608,7 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
-            const ZString version = package.FindVersion(newest);
-            // An update that was broken off has left a part.
-            mayUpdate &= !m_mode.offline
-                || (HasFile(package, version)
-                    && ZFile::GetSize(m_model.GetDownload(package, version).localPath) >= package.GetSize(version));
+            mayUpdate &= !m_mode.offline || hasWhole(package, package.FindVersion(newest));
         }
     }
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
@@ -634,6 +635,11 @@ bool ZInstaller::CheckForUpdates(bool mayUpdate)
         else
             package.TakeVersion(isFixed ? choice : newest);
     }
+    // Offline, the versions that are there still serve.
+    if (m_mode.offline && std::ranges::any_of(m_model.packages, [&](const ZInstallerPackage& package) {
+            return package.IsInstalled() && !hasWhole(package, package.GetTargetVersion());
+        }))
+        std::ranges::for_each(m_model.packages, &ZInstallerPackage::KeepInstalledVersion);
     return false;
 }
 

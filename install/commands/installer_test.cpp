@@ -688,6 +688,17 @@ TEST_F(InstallerTest, SilentRunsDontGoBackToAFixedVersion)
         for (const ZString& package : packages)
             EXPECT_GE(package.Find(ZString(version)), 0) << package.ToUtf8();
     }
+    // Nor does a repair without a connection, with what a change of the version has begun.
+    {
+        const ZString package = Path("manager/PKG/BINEffects/binx64/BINEffects_binx64_");
+        Save(package + "17.01.pkgm", "begun");
+        ZFile::Copy(package + "17.02.pkgm.md5", package + "17.01.pkgm.md5");
+        Session session(*this, {.offline = true});
+        EXPECT_FALSE(session.installer.CheckForUpdates());
+        EXPECT_TRUE(session.installer.Repair());
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
+    }
     // What removed plug-ins have left doesn't count as installed.
     {
         Session session(*this);
