@@ -69,7 +69,7 @@ void ZAddonTab::ChooseUninstall()
         return;
     m_manager.addons.Uninstall(*names);
     // The download of a package, too, gives way and later goes on.
-    if (m_manager.installer.IsBusy() && !m_manager.installer.GetRun().IsWritingFiles())
+    if (m_manager.addons.IsBusy() && m_manager.installer.IsBusy() && !m_manager.installer.GetRun().IsWritingFiles())
         m_manager.progress.SetAbortRequested(true);
 }
 
