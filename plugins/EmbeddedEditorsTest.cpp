@@ -205,6 +205,10 @@ TEST (LongDrag, GoesOnEvenlyPastTheEdgeOfTheScreen)
           { { 113, 100 }, { 116, 0 }, start, { 113, 180 }, { 119, 20 }, { 119, 40 } }, { 9, -200 } },
         { "a tablet moves on while the pointer is put back",
           { { 110, 100 }, { 110, 0 }, { 110, 50 }, { 110, 90 }, start, { 110, 95 }, { 110, 105 } }, { 0, -100 } },
+        { "a tablet wanders along the edge, and back",
+          { { 110, 100 }, { 110, 0 }, start, { 115, 0 }, { 230, 0 }, { 110, 100 }, start, { 110, 300 } }, { -5, 100 } },
+        { "a tablet has come near the editor meanwhile",
+          { { 50, 200 }, { 0, 200 }, { 30, 200 }, { 60, 200 }, start, { 70, 200 }, { 100, 200 } }, { -20, 0 } },
     };
 
     for (const auto& c : cases)
