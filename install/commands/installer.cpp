@@ -23,7 +23,6 @@ static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
 static constexpr const char* LookCaption = "Looking for the installed plugins...";
 static constexpr const char* LookCancelled = "The search for the installed plugins has been cancelled.";
-static constexpr const char* NoPackage = "The catalogue has no package with the plugins.";
 
 static ZPluginFiles GetFiles(const std::vector<ZPluginRow*>& rows)
 {
@@ -276,7 +275,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (m_run.GetFailures().empty() && m_run.GetNotes().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
         if (m_model.packages.empty())
-            m_dialogs.Error(NoPackage);
+            m_dialogs.Error(ZInstallRun::NoPackage);
         else
             m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
     }
@@ -452,7 +451,7 @@ bool ZInstaller::RequestPackages(Rows rows, bool anew, ZInstallerPackage::Repair
         package.RequestInstall(hasNames ? plugins : ZPluginFiles(), repair);
     }
     if (anew && !hasBinaries)
-        m_run.AddFailure(NoPackage);
+        m_run.AddFailure(ZInstallRun::NoPackage);
     return true;
 }
 
@@ -726,7 +725,7 @@ bool ZInstaller::SetVersion(int32_t index)
     if (!BeginCommand())
         return false;
     if (m_model.packages.empty()) {
-        m_dialogs.Error(NoPackage);
+        m_dialogs.Error(ZInstallRun::NoPackage);
         return false;
     }
     const VstFolder vstFolder = CheckUpdateFolder();

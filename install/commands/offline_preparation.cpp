@@ -122,7 +122,7 @@ void ZOfflinePreparation::CollectPackages()
         downloads.push_back(download);
     }
     if (downloads.empty())
-        throw ZException("The catalogue has no package with the plugins.");
+        throw ZException(ZInstallRun::NoPackage);
     RequireRoomForAll(downloads, "the installation packages");
     const double total = std::accumulate(sizes.begin(), sizes.end(), 0.0);
     double position = 0;

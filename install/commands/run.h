@@ -18,6 +18,7 @@ public:
     enum class Kind { None, InstallChange, Uninstall, Update };
     // Updates to the newest version begin with the program.
     static constexpr const char* UpdateAdvice = "To repeat the update, start ZHarborkeep again.";
+    static constexpr const char* NoPackage = "The catalogue has no package with the plugins.";
 
     // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
     // other run tries again until it is cancelled, but offline none does.
